@@ -100,11 +100,7 @@ export type Page =
       readonly orderId: string;
       readonly linkedSession?: string | undefined;
     }
-  | {
-      readonly kind: 'checkout';
-      /** Shows the order that was placed last, whatever the cart holds. */
-      readonly followsOrder?: boolean;
-    }
+  | { readonly kind: 'checkout' }
   /** The shop's web page on which an order is paid. See `payOrder`. */
   | { readonly kind: 'payment'; readonly order: Order }
   /** The account's notifications, one of them marked. */

@@ -9,16 +9,14 @@ import { lazyScreen } from '../toolkit/pages/lazy-screen.tsx';
 import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 
 // The code of each page is fetched when it is first opened.
-export const ProductScreen = lazyScreen(
-  async () => (await import('./product/product-screen.tsx')).ProductScreen,
-);
+const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
 const ProductGallery = lazyScreen(
   async () => (await import('../features/gallery/view/product-gallery.tsx')).ProductGallery,
 );
 const AccountMergeScreen = lazyScreen(
   async () => (await import('../features/account-merge/view/account-merge-screen.tsx')).AccountMergeScreen,
 );
-export const AccountNotificationsScreen = lazyScreen(
+const AccountNotificationsScreen = lazyScreen(
   async () =>
     (await import('../features/notices/view/account-notifications-screen.tsx')).AccountNotificationsScreen,
 );
@@ -31,7 +29,7 @@ const SavedAddressesScreen = lazyScreen(
 const AddressLocationPicker = lazyScreen(
   async () => (await import('../features/addresses/view/address-location-picker.tsx')).AddressLocationPicker,
 );
-export const CheckoutScreen = lazyScreen(
+const CheckoutScreen = lazyScreen(
   async () => (await import('../features/checkout/view/checkout-screen.tsx')).CheckoutScreen,
 );
 const PaymentScreen = lazyScreen(
@@ -52,7 +50,7 @@ const LinkedOrderScreen = lazyScreen(
 const OrderDetailsScreen = lazyScreen(
   async () => (await import('../features/orders/view/order-details-screen.tsx')).OrderDetailsScreen,
 );
-export const OrdersScreen = lazyScreen(
+const OrdersScreen = lazyScreen(
   async () => (await import('../features/orders/view/orders-screen.tsx')).OrdersScreen,
 );
 const PhoneVerificationScreen = lazyScreen(
@@ -68,7 +66,7 @@ const SessionsScreen = lazyScreen(
 const LoginScreen = lazyScreen(
   async () => (await import('../features/sign-in/view/login-screen.tsx')).LoginScreen,
 );
-export const MessageCenterScreen = lazyScreen(
+const MessageCenterScreen = lazyScreen(
   async () => (await import('../features/messages/view/message-center-screen.tsx')).MessageCenterScreen,
 );
 const PairingScreen = lazyScreen(
@@ -177,7 +175,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
   linkedOrder: (page) => ({ name: '#order', view: () => <LinkedOrderScreen {...page} /> }),
-  checkout: (page) => ({ name: checkoutPath, view: () => <CheckoutScreen {...page} /> }),
+  checkout: () => ({ name: checkoutPath, view: () => <CheckoutScreen /> }),
   payment: (page) => ({ name: paymentName(page.order.id), view: () => <PaymentScreen {...page} /> }),
   notifications: (page) => ({ view: () => <AccountNotificationsScreen {...page} /> }),
   messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),

@@ -1,5 +1,5 @@
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
-import { checkoutJournalKey, hasJournaledOrder } from '../../app/features/checkout/journaled-order.ts';
+import { checkoutJournalKey, hasJournaledOrder } from '../../app/features/checkout/checkout-journal.ts';
 import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout-vault.ts';
 import { Chance } from './chance.ts';
 import type { HistoryEnd } from './history.ts';
@@ -90,11 +90,10 @@ export class OrderHistory {
       [checkout ? 1 : 10, 'edits the cart', () => shopper.set(article, chance.below(3))],
       [checkout ? 0 : 14, 'opens the checkout', () => this._open()],
       [
-        checkout && !isOpen && !checkout.receipt ? 10 : 0,
+        checkout && !isOpen && !checkout.receipt ? 14 : 0,
         'chooses and asks for the price',
         () => this._quote(),
       ],
-      [checkout && !isOpen && !checkout.receipt ? 4 : 0, 'changes her mind', () => this._rechoose()],
       [mayOrder ? 40 : 0, 'orders', () => this._submit()],
       [isOpen ? 6 : 0, 'asks what has become of it', () => checkout?.recover()],
       [isOpen ? 6 : 0, 'sends it again', () => checkout?.retrySubmission()],
@@ -128,7 +127,6 @@ export class OrderHistory {
       savedAddressesEnabled: false,
       request: (method, path, { body } = {}) => cart.checkoutRequest(method, path, body),
       vault: new SecureCheckoutVault(secureStore, checkoutJournalKey(this._account)),
-      followsOrder: !isReady,
       clock: life.clock,
     });
     this._checkout = checkout;
@@ -139,22 +137,9 @@ export class OrderHistory {
   private async _quote(): Promise<void> {
     const { _checkout: checkout } = this;
     if (!checkout || checkout.busy) return;
-    checkout.choose({ paymentMethod: 'online' });
-    if (!(await checkout.quote())) return;
-    if (checkout.choices.paymentMethod === '') {
-      checkout.choose({ paymentMethod: 'online' });
-      await checkout.quote();
-    }
-    checkout.acceptTerms(true);
-  }
-
-  /** The sums follow what she chooses, while she goes on. */
-  private async _rechoose(): Promise<void> {
-    const { _checkout: checkout } = this;
-    if (!checkout || checkout.busy) return;
-    checkout.choose({ paymentMethod: this._chance.pick(['online', 'transfer']) });
-    await checkout.reckon();
-    checkout.acceptTerms(true);
+    checkout.paymentMethod = this._chance.pick(['online', 'transfer']);
+    checkout.changed();
+    if (await checkout.quote()) checkout.termsAccepted = true;
   }
 
   private async _submit(): Promise<void> {

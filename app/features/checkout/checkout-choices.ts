@@ -1,4 +1,4 @@
-import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../../base/json.ts';
+import { type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { isFilled } from './order-operation.ts';
 
 /** What a shopper chooses on the way to an order. */
@@ -20,37 +20,7 @@ export interface CheckoutChoices {
   readonly addressLocationsEnabled: boolean;
 }
 
-/** What a shopper chooses anew. */
-export type NewChoices = Partial<Omit<CheckoutChoices, 'addressLocationsEnabled'>>;
-
 const personKeys: readonly string[] = ['first_name', 'last_name', 'company', 'phone', 'email'];
-
-export function noChoices(addressLocationsEnabled: boolean): CheckoutChoices {
-  return {
-    billing: {},
-    shipping: {},
-    addressLocations: {},
-    addressSelection: {},
-    shippingMethods: new Map(),
-    coupons: [],
-    paymentMethod: '',
-    customerNote: '',
-    differentAddress: false,
-    addressLocationsEnabled,
-  };
-}
-
-/** What the account knows of its addresses fills the gaps that the shopper has left. */
-export function withProfile(choices: CheckoutChoices, reply: JsonObject): NewChoices {
-  const { billing, shipping, addressLocations, addressLocationsEnabled } = choices;
-  const profile = objectMap(reply.profile);
-  const points = objectMap(reply.address_locations ?? profile.address_locations);
-  return {
-    billing: { ...objectMap(profile.billing), ...billing },
-    shipping: { ...objectMap(profile.shipping), ...shipping },
-    ...(addressLocationsEnabled && { addressLocations: { ...points, ...addressLocations } }),
-  };
-}
 
 /** What the shop is asked, for its offer. */
 export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | undefined): JsonObject {
@@ -71,69 +41,6 @@ export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | und
     coupons: [...choices.coupons],
     customer_note: choices.customerNote,
   };
-}
-
-/** All choices that the price depends on, as a text to compare. */
-export function pricedChoices(choices: CheckoutChoices): string {
-  const { billing, shipping, addressSelection, differentAddress, shippingMethods, paymentMethod, coupons } =
-    choices;
-  const placeOf = (fields: JsonObject) => pick(fields, (key) => !personKeys.includes(key));
-  return JSON.stringify([
-    placeOf(billing),
-    differentAddress && placeOf(shipping),
-    addressSelection,
-    [...shippingMethods].sort(),
-    paymentMethod,
-    [...coupons].sort(),
-  ]);
-}
-
-/** What the phone keeps of the addresses. */
-export function addressRecord(choices: CheckoutChoices): JsonObject {
-  const { billing, shipping, addressSelection, addressLocations, differentAddress } = choices;
-  const hasPoints = choices.addressLocationsEnabled && isFilled(addressLocations);
-  return {
-    billing,
-    shipping,
-    ...(isFilled(addressSelection) && { address_selection: addressSelection }),
-    ...(hasPoints && { address_locations: addressLocations }),
-    different_address: differentAddress,
-  };
-}
-
-/** Reads what `addressRecord` has written. */
-export function keptAddresses(journal: JsonObject) {
-  return {
-    billing: objectMap(journal.billing),
-    shipping: objectMap(journal.shipping),
-    addressSelection: objectMap(journal.address_selection),
-    addressLocations: objectMap(journal.address_locations),
-    differentAddress: journal.different_address === true,
-  };
-}
-
-/** What the phone keeps of the choices that belong to this one order. */
-export function orderRecord({ customerNote, shippingMethods, paymentMethod }: CheckoutChoices): JsonObject {
-  return {
-    ...(customerNote !== '' && { customer_note: customerNote }),
-    ...(shippingMethods.size > 0 && { shipping_methods: Object.fromEntries(shippingMethods) }),
-    ...(paymentMethod !== '' && { payment_method: paymentMethod }),
-  };
-}
-
-/** Reads what `orderRecord` has written. */
-export function keptOrder(journal: JsonObject) {
-  const rates = Object.entries(objectMap(journal.shipping_methods));
-  return {
-    customerNote: textForm(journal.customer_note),
-    shippingMethods: new Map(rates.map(([id, rate]) => [id, textForm(rate)])),
-    paymentMethod: textForm(journal.payment_method),
-  };
-}
-
-/** The shop has ways of its own to write a code. */
-export function isSameCode(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }
 
 /** The codes that the shop applies now, with what the shopper has changed since it applied those `before`. */

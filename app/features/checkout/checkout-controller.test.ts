@@ -3,23 +3,14 @@ import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import type { HttpResponse } from '../../platform/platform.ts';
+import type { HttpResponse, SecureStore } from '../../platform/platform.ts';
 import { CheckoutController } from './checkout-controller.ts';
+import { hasJournaledOrder } from './checkout-journal.ts';
 import { CheckoutPhone } from './checkout-phone.testing.ts';
-import { hasJournaledOrder } from './journaled-order.ts';
 
 const loadFailed = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
 const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
-
-/** Whether the shopper was asked at any time to look into what has become of the order. */
-function watchOutcome(checkout: CheckoutController): () => boolean {
-  let isAsked = false;
-  checkout.addListener(() => {
-    isAsked ||= checkout.isUnsettled;
-  });
-  return () => isAsked;
-}
 
 describe('at the sample shop', () => {
   let phone: CheckoutPhone;
@@ -41,11 +32,9 @@ describe('at the sample shop', () => {
     const checkout = await phone.openReview();
     expect(checkout).toMatchObject({ canSubmit: true, message: undefined, busy: false });
     expect(checkout.reviewItems).toMatchObject([{ quantity: 2, total: '200000' }]);
-    const isAskedAbout = watchOutcome(checkout);
     const submitted = checkout.submit();
     expect(checkout.busy).toBe(true);
     await submitted;
-    expect(isAskedAbout()).toBe(false);
     expect(checkout.receipt).toMatchObject({ order: { status: 'pending' }, payment: { status: 'pending' } });
     await checkout.submit();
     expect(phone.orders).toHaveLength(1);
@@ -58,33 +47,6 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toBeDefined();
   });
 
-  test.each<[string, (checkout: CheckoutController) => void]>([
-    ['looks into the cart', (checkout) => checkout.dispose()],
-    ['turns to another application, whereupon the phone ends this one', (checkout) => checkout.keepChoices()],
-  ])('whoever %s finds what was written, and the next order begins without it', async (_, leave) => {
-    const note = { customerNote: 'زنگ نزنید' };
-    const checkout = await phone.openReview();
-    const rates = [...checkout.choices.shippingMethods.keys()].map((id) => [id, 'express'] as const);
-    // Who lives elsewhere can't pay so: the shop hears of the address only later.
-    const ways = { shippingMethods: new Map(rates), paymentMethod: 'delivery' };
-    checkout.choose({ ...note, ...ways, billing: { ...checkout.choices.billing, city: 'ری' } });
-    leave(checkout);
-    const next = phone.openCheckout();
-    await next.initialize();
-    expect(await next.quote()).toBe(true);
-    expect(next).toMatchObject({ choices: { ...note, ...ways, billing: { city: 'ری' } } });
-    next.acceptTerms(true);
-    await next.submit();
-    expect(phone.orders).toMatchObject([{ payment_method_title: 'پرداخت هنگام تحویل' }]);
-    next.dispose();
-    phone.fillCart(1);
-    const another = phone.openCheckout();
-    await another.initialize();
-    expect(another).toMatchObject({
-      choices: { customerNote: '', paymentMethod: '', billing: { city: 'ری' } },
-    });
-  });
-
   test.each([
     ['the shop has it, and nobody heard', loseAnswer],
     ['it never left', loseRequest],
@@ -92,25 +54,23 @@ describe('at the sample shop', () => {
     const checkout = await phone.openReview();
     phone.onRequest = onRequest;
     await checkout.submit();
-    expect(checkout).toMatchObject({ isUnsettled: true, canSubmit: false, message: unanswered });
+    expect(checkout).toMatchObject({ hasOpenOperation: true, canSubmit: false, message: unanswered });
     checkout.dispose();
-    phone.takeNames();
+    // Once when she pressed, and not again by itself.
+    expect(phone.takeNames().filter(isOrder)).toHaveLength(1);
 
     // The application was ended meanwhile.
     phone.onRequest = (_, ask) => ask();
     const next = phone.openCheckout();
-    const isAskedAbout = watchOutcome(next);
     await next.initialize();
-    expect(isAskedAbout()).toBe(!next.receipt);
     const id = String(next.operation?.operation_id);
     expect(phone.takeNames()).toEqual([`GET /checkout/operations/${id}`]);
-    expect(next.neverArrived).toBe(!next.receipt);
     if (!next.receipt) await next.retrySubmission();
-    expect(next).toMatchObject({ receipt: { operation_id: id }, neverArrived: false });
+    expect(next).toMatchObject({ receipt: { operation_id: id }, message: undefined });
     expect(phone.orders).toHaveLength(1);
   });
 
-  test('what the shop has refused is no order on its way: the next checkout begins anew', async () => {
+  test('a refusal comes again until the shopper lets go of it, and leaves what she has chosen', async () => {
     const checkout = await phone.openReview();
     phone.shop.catalog.change(phone.product, { stock: 1 });
     await checkout.submit();
@@ -119,13 +79,7 @@ describe('at the sample shop', () => {
       rejection: { code: 'stock_changed', issues: [{ message: expect.stringContaining('۱ عدد') }] },
       message: 'موجودی بعضی کالاها تغییر کرده است.',
     });
-    expect(await hasJournaledOrder(phone.secureStore, phone.account)).toBe(false);
-    const anew = phone.openCheckout();
-    await anew.initialize();
-    expect(anew).toMatchObject({ hasOpenOperation: false, choices: { paymentMethod: 'online' } });
-    expect(anew.reviewItems).toMatchObject([{ quantity: 2 }]);
-
-    const next = phone.openCheckout({ followsOrder: true });
+    const next = phone.openCheckout();
     await next.initialize();
     expect(next.rejection).toEqual(checkout.rejection);
     phone.fillCart(1);
@@ -149,64 +103,18 @@ describe('at the sample shop', () => {
     expect(await checkout.quote()).toBe(true);
   });
 
-  test('a sum is final for what is chosen now alone, and follows the choices by itself', async () => {
-    const checkout = await phone.openReview();
-    const sum = () => [checkout.isReckoned, (checkout.snapshot.totals as JsonObject).total];
-    const choose = (rate: string) => {
-      checkout.choose({
-        shippingMethods: new Map([...checkout.choices.shippingMethods.keys()].map((id) => [id, rate])),
-      });
-      return checkout.reckon();
-    };
-    expect(sum()).toEqual([true, '285000']);
-    checkout.choose({ customerNote: 'زنگ نزنید' });
-    expect(sum()).toEqual([true, '285000']);
-
-    // Another one is chosen before the shop has answered.
-    const isDone = Promise.all([choose('express'), choose('post'), choose('express')]);
-    expect([sum()[0], checkout.busy]).toEqual([false, false]);
-    await isDone;
-    expect(sum()).toEqual([true, '345000']);
-
-    phone.onRequest = async () => {
-      throw new ConnectionError('Offline');
-    };
-    await choose('post');
-    expect([sum()[0], checkout.message, checkout.isCutOff]).toEqual([false, undefined, true]);
-    phone.onRequest = (_, ask) => ask();
-    await checkout.heal();
-    expect([...sum(), checkout.isCutOff]).toEqual([true, '285000', false]);
-    phone.fillCart(3);
-    expect(await checkout.quote()).toBe(false);
-    expect(sum()[0]).toBe(false);
-    await checkout.reckon();
-    expect(sum()).toEqual([true, '385000']);
-  });
-
-  test('an order whose receipt was seen is in no way, and is found again until there is another one', async () => {
-    const first = await phone.openReview('transfer');
-    await first.submit();
-    first.dispose();
+  test('the receipt comes again until the shopper has followed the order to its end', async () => {
+    const checkout = await phone.openReview('transfer');
+    await checkout.submit();
+    checkout.dispose();
     phone.fillCart(1);
-
-    const second = await phone.openReview('transfer');
-    expect([second.operation, second.receipt, second.canSubmit]).toEqual([undefined, undefined, true]);
-    const follow = async () => {
-      const checkout = phone.openCheckout({ followsOrder: true });
-      await checkout.initialize();
-      return checkout.receipt?.order;
-    };
-    expect(await follow()).toEqual(first.receipt?.order);
-    // What the shop refuses takes no place.
-    phone.shop.catalog.change(phone.product, { stock: 0 });
-    await second.submit();
-    await second.reviseRejected();
-    expect(await follow()).toEqual(first.receipt?.order);
-    phone.shop.catalog.change(phone.product, { stock: 5 });
-    const third = await phone.openReview();
-    await third.submit();
-    expect(await follow()).toEqual(third.receipt?.order);
-    expect(phone.orders).toHaveLength(2);
+    const next = phone.openCheckout();
+    await next.initialize();
+    expect(next).toMatchObject({ receipt: { order: checkout.receipt?.order }, canSubmit: false });
+    await next.finishReceipt();
+    const last = phone.openCheckout();
+    await last.initialize();
+    expect([last.receipt, last.reviewItems?.length]).toEqual([undefined, 1]);
   });
 
   test('a receipt follows its order quietly', async () => {
@@ -216,10 +124,11 @@ describe('at the sample shop', () => {
     phone.onRequest = async () => {
       throw new ConnectionError('Offline');
     };
-    await checkout.follow();
+    await checkout.heal();
     expect(checkout).toMatchObject({ message: undefined, receipt: { order: { status: 'pending' } } });
+    expect(checkout.isCutOff).toBe(true);
     phone.onRequest = (_, ask) => ask();
-    const isRead = checkout.follow();
+    const isRead = checkout.heal();
     expect(checkout.busy).toBe(false);
     await isRead;
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
@@ -235,10 +144,10 @@ describe('at the sample shop', () => {
       await arrival.promise;
       return answer;
     };
-    const looks = [checkout.follow()];
+    const looks = [checkout.heal()];
     await hasAnswered.promise;
     phone.shop.orders.change(Number(objectMap(checkout.receipt?.order).id), { status: 'processing' });
-    looks.push(checkout.follow());
+    looks.push(checkout.heal());
     arrival.resolve();
     await Promise.all(looks);
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
@@ -260,18 +169,17 @@ describe('at the sample shop', () => {
       1,
     ]);
 
-    checkout.choose({
-      billing: { ...checkout.choices.billing, country: 'IR', state: 'THR' },
-      paymentMethod: 'online',
-    });
+    checkout.billing = { ...checkout.billing, country: 'IR', state: 'THR' };
+    checkout.paymentMethod = 'online';
+    checkout.changed();
     phone.onRequest = loseAnswer;
     await checkout.quote();
-    checkout.acceptTerms(true);
+    checkout.termsAccepted = true;
     await checkout.submit();
-    expect(checkout).toMatchObject({ isUnsettled: true, isCutOff: true, message: unanswered });
+    expect(checkout).toMatchObject({ hasOpenOperation: true, isCutOff: true, message: unanswered });
     phone.onRequest = (_, ask) => ask();
     await checkout.heal();
-    expect(checkout).toMatchObject({ isUnsettled: false, isCutOff: false, receipt: { order: {} } });
+    expect(checkout).toMatchObject({ hasOpenOperation: false, isCutOff: false, receipt: { order: {} } });
     expect([checkout.message, phone.orders.length]).toEqual([undefined, 1]);
   });
 
@@ -281,40 +189,19 @@ describe('at the sample shop', () => {
     await checkout.submit();
     phone.onRequest = (_, ask) => ask();
     await checkout.heal();
-    expect(checkout).toMatchObject({ isUnsettled: true, neverArrived: true, isCutOff: false });
+    const message = 'این سفارش به فروشگاه نرسیده است.';
+    expect(checkout).toMatchObject({ hasOpenOperation: true, isCutOff: false, message });
     expect(phone.orders).toEqual([]);
   });
 
-  test('what gets lost on the way is sent once more, an order under the same id', async () => {
+  test('a lost question for a price is asked once more', async () => {
     let isLost = false;
-    phone.onRequest = async (_, ask) => {
-      isLost = !isLost;
+    phone.onRequest = async (name, ask) => {
+      isLost = name.endsWith('/quote') && !isLost;
       if (isLost) throw new ConnectionError('Lost');
       return ask();
     };
-    const checkout = await phone.openReview();
-    expect(checkout).toMatchObject({ canSubmit: true, message: undefined });
-    phone.takeNames();
-    await checkout.submit();
-    expect(phone.takeNames()).toEqual(['POST /checkout', 'POST /checkout']);
-    expect(checkout.receipt).toBeDefined();
-    expect(phone.orders).toHaveLength(1);
-  });
-
-  test('a lost question about former choices is not asked again: the shop would forget the newest ones', async () => {
-    const checkout = await phone.openReview();
-    const loss = Promise.withResolvers<HttpResponse>();
-    phone.onRequest = () => loss.promise;
-    checkout.choose({ coupons: ['POST'] });
-    const isReckoned = checkout.reckon();
-    phone.onRequest = (_, ask) => ask();
-    checkout.choose({ coupons: ['SALAM10'] });
-    expect(await checkout.quote()).toBe(true);
-    loss.reject(new ConnectionError('Lost'));
-    await isReckoned;
-    const next = phone.openCheckout();
-    await next.initialize();
-    expect(next.choices.coupons).toEqual(['SALAM10']);
+    expect(await phone.openReview()).toMatchObject({ canSubmit: true, message: undefined });
   });
 
   test('who leaves the receipt for good while the phone still notes it is not led back to it', async () => {
@@ -366,11 +253,11 @@ describe('at the sample shop', () => {
     phone.takeNames();
     phone.storeIsFull = true;
     await checkout.submit();
+    await checkout.retrySubmission();
     expect(phone.takeNames()).toEqual([]);
-    // What never left is no question: the shopper reads what is wrong, and orders once there is room.
-    expect(checkout).toMatchObject({ isUnsettled: false, canSubmit: true, message: notStored });
+    expect(checkout).toMatchObject({ hasOpenOperation: true, message: notStored });
     phone.storeIsFull = false;
-    await checkout.submit();
+    await checkout.retrySubmission();
     expect(phone.orders).toHaveLength(1);
     phone.storeIsFull = true;
     await expect(checkout.finishReceipt()).rejects.toThrow();
@@ -394,11 +281,7 @@ describe('at the sample shop', () => {
 });
 
 /** A checkout whose shop says what the test wants. */
-function open(
-  answers: Readonly<Record<string, JsonObject | Error>>,
-  journal: JsonObject | string = {},
-  { followsOrder = false } = {},
-) {
+function open(answers: Readonly<Record<string, JsonObject | Error>>, journal: JsonObject | string = {}) {
   const asked: string[] = [];
   const bodies: JsonObject[] = [];
   const store = { text: typeof journal === 'string' ? journal : JSON.stringify(journal), isBroken: false };
@@ -406,7 +289,6 @@ function open(
   const checkout = new CheckoutController({
     addressLocationsEnabled: true,
     savedAddressesEnabled: true,
-    followsOrder,
     clock: new FakeClock(),
     request: async (method, path, { body = {} } = {}) => {
       asked.push(`${method} ${path}`);
@@ -472,44 +354,72 @@ test.each<[string, JsonObject, JsonObject | Error | undefined, JsonObject]>([
   ],
 ])('the outcome of an order is asked for first: %s', async (_, journal, answer, state) => {
   const shop = answer ? { [outcome]: answer } : {};
-  const { checkout, asked } = open(shop, { operation, ...journal }, { followsOrder: true });
+  const { checkout, asked } = open(shop, { operation, ...journal });
   await checkout.initialize();
   expect(asked).toEqual([outcome]);
   expect(checkout).toMatchObject({ operation, busy: false, ...state });
 });
 
-test('an order whose receipt was seen has arrived, although the shop knows it no longer', async () => {
-  const seen = { operation, receipt_seen: true };
-  const { checkout, store, shop } = open({ [outcome]: new AuthFailure(404, 'Unknown') }, seen, {
-    followsOrder: true,
-  });
+test('an order that the shop refuses without naming it, and does not know, is refused for good', async () => {
+  const plain = new AuthFailure(409, 'موجودی تغییر کرده است.', { code: 'stock_changed' });
+  const { checkout, shop, asked } = open({ 'POST /checkout': plain }, { operation });
   await checkout.initialize();
-  expect(checkout).toMatchObject({ operation, neverArrived: false });
-  await checkout.retrySubmission();
-  expect(JSON.parse(store.text)).toMatchObject(seen);
+  const ask = async (answer: JsonObject | Error) => {
+    shop[outcome] = answer;
+    await checkout.retrySubmission();
+  };
+  await ask(new ConnectionError('Offline'));
+  expect(checkout).toMatchObject({ canRevise: false, message: plain.message });
+  await ask(new AuthFailure(404, 'Unknown'));
+  expect(checkout).toMatchObject({
+    canRevise: true,
+    rejection: { code: 'stock_changed' },
+    message: plain.message,
+  });
+  expect(await checkout.reviseRejected()).toBe(true);
 
-  // The next one has not.
-  shop['POST /checkout'] = { operation_id: id, operation_status: 'rejected' };
-  shop['GET /checkout'] = {};
-  const amounts = { unit_price: '5', line_subtotal: '5', line_total: '5' };
-  const items = [{ product_id: 1, variation_id: 0, quantity: 1, name: 'مقاومت', ...amounts }];
-  shop['POST /checkout/quote'] = { quote_id: 'new', expires_at: '2027-01-01T00:00:00Z', items };
-  await checkout.retrySubmission();
-  await checkout.reviseRejected();
-  await checkout.quote();
-  delete shop['POST /checkout'];
-  await checkout.submit();
-  const journal = JSON.parse(store.text);
-  expect([journal.operation.quote_id, journal.receipt_seen]).toEqual(['new', undefined]);
+  // It may refuse only to place the order a second time.
+  const placed = open({ 'POST /checkout': plain }, { operation });
+  await placed.checkout.initialize();
+  placed.shop[outcome] = { operation_id: id, order: { id: 5 } };
+  await placed.checkout.retrySubmission();
+  expect(placed.checkout.receipt).toMatchObject({ order: { id: 5 } });
+  expect(asked.filter((name) => name === 'POST /checkout')).toHaveLength(2);
 });
 
-test('an order that arrives late is one that the shop has', async () => {
-  const { checkout, shop } = open({ [outcome]: new AuthFailure(404, 'Unknown') }, { operation });
+test('an order that can not leave yet, since the cart is not ready, stays the same one', async () => {
+  const closed = new AuthFailure(409, 'ابتدا تغییرات سبد را هماهنگ کنید.');
+  const unknown = new AuthFailure(404, 'Unknown');
+  const { checkout, shop, bodies } = open({ 'POST /checkout': closed, [outcome]: unknown }, { operation });
   await checkout.initialize();
-  expect(checkout.neverArrived).toBe(true);
-  shop[outcome] = { operation_id: id, order: {} };
-  await checkout.recover();
-  expect(checkout.neverArrived).toBe(false);
+  await checkout.retrySubmission();
+  expect(checkout).toMatchObject({ canRevise: false, message: closed.message });
+  shop['POST /checkout'] = { operation_id: id, order: { id: 5 } };
+  await checkout.retrySubmission();
+  expect([bodies.at(-1), checkout.receipt?.order]).toEqual([operation, { id: 5 }]);
+});
+
+/** As a former version has left them on phones in use. */
+const formerJournals = {
+  unanswered: `{"billing":{"first_name":"خریدار","country":"IR","state":"THR"},"shipping":{},"address_locations":{"billing":null,"shipping":null},"different_address":false,"shipping_methods":{"1":"post"},"payment_method":"online","operation":{"operation_id":"${id}","quote_id":"q","terms_accepted":true}}`,
+  seen: `{"billing":{"first_name":"خریدار","country":"IR","state":"THR"},"shipping":{},"address_locations":{"billing":null,"shipping":null},"different_address":false,"operation":{"operation_id":"${id}","quote_id":"q","terms_accepted":true},"receipt_seen":true}`,
+  settled: `{"billing":{"first_name":"خریدار","country":"IR","state":"THR"},"shipping":{},"address_locations":{"billing":null,"shipping":null},"different_address":false,"operation":{"operation_id":"${id}","quote_id":"q","terms_accepted":true},"receipt_seen":true,"order_settled":true}`,
+  refused: `{"billing":{"first_name":"خریدار","country":"IR","state":"THR"},"shipping":{},"address_locations":{"billing":null,"shipping":null},"different_address":false,"shipping_methods":{"1":"post"},"payment_method":"online","operation":{"operation_id":"${id}","quote_id":"q","terms_accepted":true},"rejection":{"operation_id":"${id}","operation_status":"rejected","code":"stock_changed","message":"موجودی بعضی کالاها تغییر کرده است.","issues":[{"message":"فقط ۱ عدد مانده است."}]}}`,
+};
+
+test.each<[keyof typeof formerJournals, readonly string[], object]>([
+  ['unanswered', [outcome], { hasOpenOperation: true, rejection: undefined }],
+  ['seen', [outcome], { hasOpenOperation: true, rejection: undefined }],
+  ['settled', ['GET /checkout'], { operation: undefined, billing: { city: 'تهران' } }],
+  ['refused', [outcome], { canRevise: true, rejection: { code: 'stock_changed' } }],
+])('an order that a former version has left behind: %s', async (form, questions, state) => {
+  const text = formerJournals[form];
+  const { checkout, asked } = open({ 'GET /checkout': { profile: { billing: { city: 'تهران' } } } }, text);
+  await checkout.initialize();
+  expect(asked).toEqual(questions);
+  expect(checkout).toMatchObject(state);
+  const store = { read: async () => text } as unknown as SecureStore;
+  expect(await hasJournaledOrder(store, 1)).toBe(form !== 'settled');
 });
 
 test.each(['A'.repeat(36), 'a'.repeat(35)])('an order under the id %s is not asked for', async (id) => {
@@ -521,16 +431,15 @@ test.each(['A'.repeat(36), 'a'.repeat(35)])('an order under the id %s is not ask
 test('a journal that no one can read is none; one that can not be read now is never written over', async () => {
   const broken = open({ 'GET /checkout': { profile: { billing: { city: 'تهران' } } } }, '{"operation":');
   await broken.checkout.initialize();
-  expect(broken.checkout).toMatchObject({ operation: undefined, choices: { billing: { city: 'تهران' } } });
+  expect(broken.checkout).toMatchObject({ operation: undefined, billing: { city: 'تهران' } });
 
-  const locked = open({ 'POST /checkout/quote': {} }, { operation });
+  const locked = open({}, { operation });
   locked.store.isBroken = true;
   await locked.checkout.initialize();
-  expect(locked.checkout.message).toBe(loadFailed);
-  expect(await locked.checkout.quote()).toBe(false);
-  locked.store.isBroken = false;
-  expect(await locked.checkout.quote()).toBe(false);
+  expect(locked.checkout).toMatchObject({ message: loadFailed, snapshot: {} });
   expect(locked.asked).toEqual([]);
+  locked.store.isBroken = false;
+  await locked.checkout.initialize();
   expect(locked.checkout.hasOpenOperation).toBe(true);
   expect(JSON.parse(locked.store.text)).toEqual({ operation });
 });
@@ -545,7 +454,7 @@ test('what the shop knows of the shopper gives way to what she has written', asy
     { billing: { city: 'شیراز' }, different_address: 1 },
   );
   await checkout.initialize();
-  expect(checkout.choices).toMatchObject({
+  expect(checkout).toMatchObject({
     billing: { city: 'شیراز', phone: '1' },
     addressLocations: { billing: { lat: 1, lon: 2 } },
     differentAddress: false,
@@ -557,7 +466,7 @@ test('an offer that comes after an edit counts no more', async () => {
   await checkout.initialize();
   shop['POST /checkout/quote'] = { quote_id: 'q', expires_at: '2027-01-01T00:00:00Z' };
   const quoted = checkout.quote();
-  checkout.choose({});
+  checkout.changed();
   expect(await quoted).toBe(false);
   expect(checkout).toMatchObject({ quoteId: undefined, busy: false });
   expect(await checkout.quote()).toBe(true);
@@ -572,14 +481,15 @@ test('an offer that comes after an edit counts no more', async () => {
 test('coupons: the shop has the last word, edits made since stay, and none stands twice', async () => {
   const { checkout, shop } = open({ 'GET /checkout': { coupons: ['A', 'B'] } });
   await checkout.initialize();
-  checkout.choose({ coupons: ['A', 'C', 'C'] });
+  checkout.coupons = ['A', 'C', 'C'];
+  checkout.changed();
   shop['POST /checkout/quote'] = new AuthFailure(409, 'x', { code: 'cart_changed' });
   shop['GET /checkout'] = { coupons: ['A', 'B', 'D'] };
   await checkout.quote();
-  expect(checkout.choices.coupons).toEqual(['A', 'D', 'C']);
+  expect(checkout.coupons).toEqual(['A', 'D', 'C']);
   shop['GET /checkout'] = { coupons: ['A', 'C'] };
   await checkout.quote();
-  expect(checkout.choices.coupons).toEqual(['A', 'C']);
+  expect(checkout.coupons).toEqual(['A', 'C']);
 });
 
 test('a choice lasts as long as it is offered; a package without one takes what the shop proposes', async () => {
@@ -594,20 +504,19 @@ test('a choice lasts as long as it is offered; a package without one takes what 
     },
   });
   await checkout.initialize();
-  expect([...checkout.choices.shippingMethods]).toEqual([['0', 'a']]);
-  checkout.choose({ shippingMethods: new Map([['0', '5']]), paymentMethod: '7' });
+  expect([...checkout.shippingMethods]).toEqual([['0', 'a']]);
+  checkout.shippingMethods = new Map([['0', '5']]);
+  checkout.paymentMethod = '7';
+  checkout.changed();
   shop['POST /checkout/quote'] = {
     shipping_packages: [{ package_id: '0', rates: rates('5', 'a'), selected_rate_id: 'a' }],
     payment_methods: [{ id: '7' }],
   };
   await checkout.quote();
-  expect([[...checkout.choices.shippingMethods], checkout.choices.paymentMethod]).toEqual([
-    [['0', '5']],
-    '7',
-  ]);
+  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[['0', '5']], '7']);
   shop['POST /checkout/quote'] = { shipping_packages: [{ package_id: '0', rates: rates('a') }] };
   await checkout.quote();
-  expect([[...checkout.choices.shippingMethods], checkout.choices.paymentMethod]).toEqual([[], '']);
+  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[], '']);
 });
 
 test('of a saved address only the person goes with the question, and no point of another one', async () => {
@@ -616,12 +525,11 @@ test('of a saved address only the person goes with the question, and no point of
     'POST /checkout/quote': {},
   });
   await checkout.initialize();
-  checkout.choose({
-    billing: { phone: '1', city: 'تهران' },
-    shipping: { company: 'ز', city: 'شیراز', address_1: 'x' },
-    addressSelection: { shipping: { id: 'b', revision: 3 } },
-    addressLocations: { billing: null, shipping: { lat: 1, lon: 2 } },
-  });
+  checkout.billing = { phone: '1', city: 'تهران' };
+  checkout.shipping = { company: 'ز', city: 'شیراز', address_1: 'x' };
+  checkout.addressSelection = { shipping: { id: 'b', revision: 3 } };
+  checkout.addressLocations = { billing: null, shipping: { lat: 1, lon: 2 } };
+  checkout.changed();
   await checkout.quote();
   expect(bodies.at(-1)).toEqual({
     cart_revision: 'r1',

@@ -1,26 +1,20 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../base/clock.ts';
-import { type JsonObject, parseObject, textForm } from '../../base/json.ts';
-import { NotStored } from '../../data/not-stored.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../../base/json.ts';
+import { onceMore } from '../../base/once-more.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { toldMessage } from '../../data/told-message.ts';
-import {
-  addressRecord,
-  type CheckoutChoices,
-  isSameCode,
-  keptAddresses,
-  keptOrder,
-  type NewChoices,
-  noChoices,
-  orderRecord,
-  withProfile,
-} from './checkout-choices.ts';
-import type { CheckoutItem } from './checkout-item.ts';
-import { CheckoutOffer, type Hindrance } from './checkout-offer.ts';
-import { CheckoutOrder, type OrderStanding } from './checkout-order.ts';
+import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from './checkout-choices.ts';
+import { CheckoutItem } from './checkout-item.ts';
+import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
-import { isFilled, type OrderOperation } from './order-operation.ts';
+import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
+import { askOrderOutcome, orderRefusals, sendOrder } from './order-requests.ts';
 import type { CheckoutVault } from './secure-checkout-vault.ts';
 
 export interface CheckoutControllerOptions {
@@ -30,10 +24,6 @@ export interface CheckoutControllerOptions {
   readonly savedAddressesEnabled: boolean;
   readonly request: CheckoutRequest;
   readonly vault: CheckoutVault;
-  /** Shows the order that was sent last. Without this, one that is settled for the shopper stands in nobody's way. */
-  readonly followsOrder?: boolean;
-  /** Hears of codes that the shop does not take, or takes no longer: they are none of the choices any more. */
-  readonly onCodesRefused?: (codes: readonly string[]) => void;
   readonly clock?: Clock;
 }
 
@@ -42,357 +32,257 @@ const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه �
 const refused = 'این درخواست به سفارش تبدیل نشد. اطلاعات خرید را بازبینی کنید.';
 
 /**
- * One checkout of the signed-in account, from the first look at the sums to the receipt. An order is recorded on
- * the phone before it is sent: if its answer gets lost, the shop is asked what has become of it, and nothing is
- * ordered twice. This class is the checkout's face, keeps what the shopper chooses, and does one thing at a time; what
- * the shop offers and where the order stands have a class each.
+ * One checkout of the signed-in account, from the first snapshot to the receipt. An order is journaled before it is
+ * sent, under an idempotency key: after a lost answer the shop is asked for its outcome, or the shopper sends the very
+ * same order again, and it counts once.
  */
-export class CheckoutController extends ChangeNotifier {
-  /** Another object takes the place of this one when something is chosen, or is no longer offered. */
-  choices: CheckoutChoices;
+export class CheckoutController extends ChangeNotifier implements CheckoutChoices, CheckoutJournal {
+  // What the shopper chooses: replaced, never changed in place, and followed by `changed()`.
+  billing: JsonObject = {};
+  shipping: JsonObject = {};
+  addressLocations: JsonObject = {};
+  addressSelection: JsonObject = {};
+  shippingMethods: ReadonlyMap<string, string> = new Map();
+  coupons: readonly string[] = [];
+  paymentMethod = '';
+  customerNote = '';
+  differentAddress = false;
+  /** A quote holds whether they are accepted or not, so this one is not followed by `changed()`. */
+  termsAccepted = false;
+
+  /** The goods, the sums and all that can be chosen, as the shop has told last. */
+  snapshot: JsonObject = {};
+  quoteId: string | undefined;
+  /** Milliseconds since 1970. */
+  quoteExpiresAt: number | undefined;
+  /** The order, as it is journaled and sent. */
+  operation: OrderOperation | undefined;
+  rejection: OrderOperation | undefined;
+  /** The answer that has placed the order. The phone does not keep it. */
+  receipt: JsonObject | undefined;
   busy = false;
   message: string | undefined;
-  /** What was asked last is missing because the shop was out of reach or busy. */
-  isCutOff = false;
-  /** Rises when what was asked before no longer fits. */
-  generation = 0;
 
-  private readonly _vault: CheckoutVault;
+  readonly addressLocationsEnabled: boolean;
   private readonly _savedAddressesEnabled: boolean;
-  private readonly _onCodesRefused: (codes: readonly string[]) => void;
-  private readonly _offer: CheckoutOffer;
-  private readonly _order: CheckoutOrder;
-  private _isReckoning = false;
-  /** Until then nothing may be written over the journal: it could hold an order on its way. */
-  private _journalRead = false;
-  private _hasUnsavedChoices = false;
+  private readonly _request: CheckoutRequest;
+  private readonly _vault: CheckoutVault;
+  private readonly _clock: Clock;
+  /** An answer that was asked for with other choices is dropped. */
+  private readonly _choices = new Generation();
+  /** What `heal` asks gives way to whatever the shopper asks. */
+  private readonly _healing = new Generation();
+  private _quoteTimer: Timer | undefined;
+  /** The cart has changed since it was read. */
+  private _cartRefreshNeeded = false;
+  /** The codes that the shop applied when it spoke last. */
+  private _serverCoupons: ReadonlySet<string> = new Set();
+  /** The last answer is missing because the shop was out of reach or busy, or leaves the order open. */
+  private _awaitsAnswer = false;
+  /** Hundreds of lines are read once, not for every look at them. */
+  private _review: {
+    readonly told?: JsonValue | undefined;
+    readonly items?: readonly CheckoutItem[] | undefined;
+  } = {};
 
   constructor(options: CheckoutControllerOptions) {
     super();
-    const { request, vault, clock = systemClock, followsOrder = false } = options;
-    this._vault = vault;
+    this.addressLocationsEnabled = options.addressLocationsEnabled;
     this._savedAddressesEnabled = options.savedAddressesEnabled;
-    this._onCodesRefused = options.onCodesRefused ?? (() => undefined);
-    this.choices = noChoices(options.addressLocationsEnabled);
-    this._offer = new CheckoutOffer(request, clock, () => this._expire());
-    this._order = new CheckoutOrder({
-      request,
-      save: () => this._save(),
-      isActive: () => !this.disposed,
-      followsLast: followsOrder,
-    });
+    this._request = options.request;
+    this._vault = options.vault;
+    this._clock = options.clock ?? systemClock;
   }
 
-  // What the shop offers
-
-  /** The goods, the sums and all that can be chosen, as the shop has told last. */
-  get snapshot(): JsonObject {
-    return this._offer.snapshot;
-  }
-
-  get quoteId(): string | undefined {
-    return this._offer.id;
-  }
-
-  /** Milliseconds since 1970. */
-  get quoteExpiresAt(): number | undefined {
-    return this._offer.expiresAt;
+  /** The order was sent, or was to be sent, and there is no receipt yet. */
+  get hasOpenOperation(): boolean {
+    return this.operation !== undefined && this.receipt === undefined;
   }
 
   get quoteValid(): boolean {
-    return this._offer.isValid;
+    const { quoteId: id, quoteExpiresAt: end } = this;
+    return id !== undefined && end !== undefined && end > this._clock.now();
   }
 
-  get termsAccepted(): boolean {
-    return this._offer.termsAccepted;
-  }
-
-  /** The sums are those of everything that is chosen now. */
-  get isReckoned(): boolean {
-    return this._offer.isFor(this.choices);
-  }
-
+  /** The lines as the shopper reviews them; nothing when one of them can't be trusted. */
   get reviewItems(): readonly CheckoutItem[] | undefined {
-    return this._offer.items;
+    const { items: told } = this.snapshot;
+    if (this._review.told !== told) this._review = { told, items: CheckoutItem.parseSnapshot(told) };
+    return this._review.items;
   }
 
-  get hindrance(): Hindrance | undefined {
-    return this._offer.hindrance;
+  /** The shop would take an order for these sums. */
+  get isOffered(): boolean {
+    const hasIssues = objectList(this.snapshot.issues).length > 0;
+    return this.quoteValid && this.reviewItems !== undefined && !hasIssues;
+  }
+
+  get awaitsTerms(): boolean {
+    return objectMap(this.snapshot.terms).required === true && !this.termsAccepted;
   }
 
   get canSubmit(): boolean {
-    return !this.busy && this.standing.phase === 'none' && this.hindrance === undefined;
-  }
-
-  // Where the order stands
-
-  get standing(): OrderStanding {
-    return this._order.standing;
-  }
-
-  get operation(): OrderOperation | undefined {
-    return this._order.operation;
-  }
-
-  get receipt(): JsonObject | undefined {
-    return this._order.receipt;
-  }
-
-  get rejection(): OrderOperation | undefined {
-    return this._order.rejection;
+    return !this.busy && !this.hasOpenOperation && this.isOffered && !this.awaitsTerms;
   }
 
   get canRevise(): boolean {
-    return !this.busy && this.standing.phase === 'refused';
+    return !this.busy && this.hasOpenOperation && this.rejection !== undefined;
   }
 
-  /** The shop has never heard of the order: the way on is to send it again. */
-  get neverArrived(): boolean {
-    return this.standing.phase === 'unanswered' && this.standing.neverArrived;
+  /** What is shown is missing or old for want of the shop. A quote is not: the shopper asks for it. */
+  get isCutOff(): boolean {
+    return this._awaitsAnswer && this._canHeal;
   }
 
-  /** An order was sent, or was to be sent, and there is no receipt yet. */
-  get hasOpenOperation(): boolean {
-    return this._order.isOpen;
-  }
-
-  /** The shop has taken the order: there is a receipt, or the shopper has seen one before. */
-  get isPlaced(): boolean {
-    return this.standing.phase === 'placed';
-  }
-
-  /** What has become of the order is for the shopper to find out: no answer came, one that leaves it open, or a refusal. */
-  get isUnsettled(): boolean {
-    return this.standing.phase === 'unanswered' || this.standing.phase === 'refused';
-  }
-
-  /** Takes up what an earlier run has left: first of all an order whose outcome is open. */
+  /** Takes up what an earlier run has left: an order, whose outcome is asked for, or the addresses. */
   async initialize(): Promise<void> {
-    if (!this.busy) await this._run(false, () => this._begin());
+    if (!this.busy) await this._run(false, () => this._take(this._ask()));
   }
 
-  /**
-   * Asks again for what the shop could not be asked for. Until it is there, what is shown stays as it is; the message
-   * that it is missing stays also then when it `stillHolds`.
-   */
-  async heal({ stillHolds = false } = {}): Promise<void> {
-    if (this.busy || !this.isCutOff) return;
-    if (this.operation) await this.follow();
-    else if (isFilled(this.snapshot)) await this._renewOffer(stillHolds);
-    else await this._run(false, () => this._begin(), true);
+  /** Asks again for what is shown, which changes nothing in the shop. Until it answers, everything stays as it is. */
+  async heal(): Promise<void> {
+    if (this.busy || !this._canHeal) return;
+    const run = this._healing.next();
+    const answer = this._ask();
+    const isAnswered = await answer.then(
+      () => true,
+      (error: unknown) => !isPassing(error),
+    );
+    if (run.stale || this.disposed) return;
+    if (isAnswered) await this._run(this.operation !== undefined, () => this._take(answer));
+    else {
+      this._awaitsAnswer = true;
+      this.notifyListeners();
+    }
   }
 
-  /** Asks what the order would cost with all choices. True when the shop has made an offer that still fits them. */
+  /** Asks what everything that is chosen would cost. True when the shop has made an offer for it. */
   async quote(): Promise<boolean> {
-    const { _offer: offer, generation } = this;
     if (this.busy || this.hasOpenOperation || this.disposed) return false;
-    offer.drop();
-    const isCurrent = () => generation === this.generation;
+    const run = this._choices.join();
     let hasQuote = false;
+    this._dropQuote();
     await this._run(false, async () => {
-      if (!this._journalRead) await this._readJournal();
-      if (this.hasOpenOperation) return;
       try {
-        if (offer.isCartOld) await this._refreshCart(isCurrent);
-        if (!isCurrent()) return;
+        if (this._cartRefreshNeeded) await this._refreshCart(run);
+        if (run.stale) return;
         await this._save();
-        const reply = await offer.ask(this.choices, isCurrent).reply;
-        if (!isCurrent()) return;
-        this._takeOffer(reply);
+        const body = quoteRequest(this, this.snapshot.cart_revision);
+        const ask = () => this._request('POST', '/checkout/quote', { body });
+        const reply = await onceMore(ask, () => !run.stale);
+        if (run.stale) return;
+        this._takeQuote(reply);
         hasQuote = true;
       } catch (error) {
-        const isCartChange =
-          error instanceof AuthFailure && error.status === 409 && error.body.code === 'cart_changed';
-        if (!isCartChange || !isCurrent()) throw error;
-        offer.isCartOld = true;
-        offer.termsAccepted = false;
-        await this._refreshCart(isCurrent);
-        if (!isCurrent()) return;
+        if (run.stale || !isCartChange(error)) throw error;
+        this._cartRefreshNeeded = true;
+        this.termsAccepted = false;
+        await this._refreshCart(run);
+        if (run.stale) return;
         this.message = 'سبد خرید به‌روز شد. مبلغ و تعدادها را بررسی کنید و دوباره ادامه دهید.';
       }
     });
     return hasQuote;
   }
 
-  /** Has the sums follow the choices while the shopper goes on choosing. What is wrong is told by the next `quote`. */
-  async reckon(): Promise<void> {
-    if (this._isReckoning) return;
-    this._isReckoning = true;
-    let goesOn = true;
-    while (goesOn && !this.isReckoned && !this.busy && !this.hasOpenOperation && !this.disposed) {
-      const { generation } = this;
-      goesOn = await this._reckon().catch((error: unknown) => {
-        if (generation !== this.generation) return true;
-        if (isPassing(error) && !this.busy && !this.hasOpenOperation) {
-          this.isCutOff = true; // the sums come by themselves once the shop is back
-          this.notifyListeners();
-        }
-        return false;
-      });
-    }
-    this._isReckoning = false;
-  }
-
   /** Orders what the shopper has reviewed, or says why that can't be done. */
   async submit(): Promise<void> {
-    const { _offer: offer, _order: order } = this;
     if (!this.canSubmit) {
       this._explainHindrance();
       return;
     }
-    offer.rest();
-    await this._run(true, async () => {
-      try {
-        await this._hear(order.place(offer.id, offer.termsAccepted));
-      } finally {
-        if (order.standing.phase === 'none') offer.watch(); // it never left
-      }
+    this._quoteTimer?.cancel();
+    await this._run(true, () => {
+      this.operation = Object.freeze({
+        operation_id: requestUuid(),
+        quote_id: this.quoteId ?? null,
+        terms_accepted: this.termsAccepted,
+      });
+      return this._send(this.operation);
     });
-  }
-
-  /** Asks the shop what has become of the order. */
-  async recover(): Promise<void> {
-    if (!this.busy && this.operation) await this._run(true, () => this._hear(this._order.learn()));
-  }
-
-  /**
-   * Asks how the order stands, without a word until the shop has told. False when there is still something to learn:
-   * the shop could not be asked, or is asked once more at this very moment.
-   */
-  async follow(): Promise<boolean> {
-    const { _order: order, receipt: before } = this;
-    if (this.busy || !order.operation) return false;
-    const { reply: asked, run } = order.ask();
-    const isLate = () => run.stale || this.busy || this.disposed;
-    try {
-      const reply = await asked;
-      if (isLate()) return false;
-      if (!before) await this._run(true, () => this._hear(order.accept(reply)), true);
-      else {
-        order.renew(reply);
-        if (this.receipt !== before) this.message = undefined;
-        this.isCutOff = false;
-        this.notifyListeners();
-        order.noteReceipt();
-      }
-    } catch (error) {
-      if (isLate()) return false;
-      order.askingFailed(error);
-      this.isCutOff = isPassing(error);
-      if (!before && !this.isCutOff) this._explain(error, true);
-      this.notifyListeners();
-    }
-    return !this.isCutOff;
   }
 
   /** Sends the same order again, under its id. */
   async retrySubmission(): Promise<void> {
-    if (this.busy || !this.hasOpenOperation || this.rejection) return;
-    await this._run(true, () => this._hear(this._order.resend()));
+    const { operation } = this;
+    if (this.busy || !operation || this.receipt || this.rejection) return;
+    await this._run(true, () => this._send(operation));
   }
 
-  /** Lets go of an order that the shop has refused and begins anew. False when the phone could not forget it. */
+  /** Asks what has become of the order, or how it stands by now. */
+  async recover(): Promise<void> {
+    if (!this.busy && this.operation) await this._run(true, () => this._take(this._ask()));
+  }
+
+  /** Lets go of an order that the shop has refused, and begins anew. False when the phone could not forget it. */
   async reviseRejected(): Promise<boolean> {
     if (!this.canRevise || this.disposed) return false;
     let isRevised = false;
     await this._run(false, async () => {
-      await this._save({ isGivenUp: true });
+      await this._save({ ...this, operation: undefined, rejection: undefined });
       isRevised = true;
-      this._order.giveUp();
-      this._offer.forget();
-      this.generation++;
-      if (this.disposed) return;
-      const reply = await this._offer.read();
-      if (!this.disposed) this._keepOffered(this._offer.takeCart(reply, this.choices));
+      this.operation = undefined;
+      this.rejection = undefined;
+      this._dropQuote();
+      this.termsAccepted = false;
+      this.snapshot = {};
+      this._choices.end();
+      if (!this.disposed) await this._refreshCart(this._choices.join());
     });
     return isRevised;
   }
 
   /** The shopper finds the order elsewhere from now on: the phone forgets it. Fails when it can't. */
   async finishReceipt(): Promise<void> {
-    if (this.receipt) await this._order.finish(() => this._vault.write('{}'));
+    if (!this.receipt) return;
+    await this._vault.write('{}');
+    this.operation = undefined;
   }
 
-  /** The shopper chooses something anew: what the shop has offered holds no longer. */
-  choose(choices: NewChoices): void {
-    this._keep(choices);
+  /** The shopper has chosen something anew: what the shop has offered holds no longer. */
+  changed(): void {
     if (this.hasOpenOperation || this.disposed) return;
-    this._hasUnsavedChoices = true;
-    this.generation++;
-    this._offer.drop();
-    this._offer.termsAccepted = false;
+    this._choices.end();
+    this._dropQuote();
+    this.termsAccepted = false;
     this.message = undefined;
-    this.isCutOff = false;
-    this.notifyListeners();
-  }
-
-  /** The offer holds whether its terms are accepted or not. */
-  acceptTerms(isAccepted: boolean): void {
-    this._offer.termsAccepted = isAccepted;
     this.notifyListeners();
   }
 
   /** The shopper was away, and it is `now` or earlier: timers stand still while a phone sleeps. */
   comeBack(now: number): void {
-    if (!this.busy && !this.hasOpenOperation) this._offer.watch(now);
-  }
-
-  /** Whoever only looks elsewhere finds all that she has written when she comes back. */
-  keepChoices(): void {
-    const isOpen = this._journalRead && !this.busy && !this.operation;
-    if (isOpen && this._hasUnsavedChoices) this._save().catch(() => undefined); // then she writes it again
+    if (!this.busy) this._watchQuote(now);
   }
 
   override dispose(): void {
-    this.keepChoices();
-    this.generation++;
-    this._offer.rest();
+    this._choices.end();
+    this._quoteTimer?.cancel();
     super.dispose();
   }
 
-  private _keep(choices: NewChoices): void {
-    this.choices = { ...this.choices, ...choices };
-  }
-
-  /** Keeps what the shop has left of the choices. */
-  private _keepOffered(left: NewChoices): void {
-    const { coupons: asked } = this.choices;
-    this._keep(left);
-    const refused = asked.filter((code) => !this.choices.coupons.some((taken) => isSameCode(taken, code)));
-    if (refused.length > 0) this._onCodesRefused(refused);
-  }
-
-  /**
-   * One thing at a time. `uncertain` work may have reached the shop when it fails. `quietly` leaves the message of an
-   * earlier failure in sight until there is something else to say.
-   */
-  private async _run(uncertain: boolean, work: () => Promise<void>, quietly = false): Promise<void> {
+  /** One thing at a time. `uncertain` work may have reached the shop when it fails. */
+  private async _run(uncertain: boolean, work: () => Promise<void>): Promise<void> {
     this.busy = true;
-    this.isCutOff = false;
-    if (!quietly) this.message = undefined;
+    this.message = undefined;
+    this._awaitsAnswer = false;
+    this._healing.end();
     this.notifyListeners();
-    try {
-      await work().catch((error: unknown) => this._failed(error, uncertain));
-    } finally {
-      this.busy = false;
-      this._order.endWait();
-      this.notifyListeners();
-      this._order.noteReceipt();
-    }
+    await work().catch((error: unknown) => this._failed(error, uncertain));
+    this.busy = false;
+    this.notifyListeners();
   }
 
   private async _failed(error: unknown, uncertain: boolean): Promise<void> {
     if (this.disposed) return;
-    this.isCutOff = isPassing(error);
-    const isRefusal = error instanceof AuthFailure && [400, 409, 422].includes(error.status);
-    if (isRefusal && this._order.isRefusal(error.body)) {
-      const refused = this._hear(this._order.refuse({ ...error.body, message: error.message }));
-      await refused.catch((failure: unknown) => this._explain(failure, true));
+    this._awaitsAnswer = isPassing(error);
+    const isRefusal = error instanceof AuthFailure && orderRefusals.includes(error.status);
+    if (isRefusal && this._isRejection(error.body)) {
+      const rejected = this._reject({ ...error.body, message: error.message });
+      await rejected.catch((failure: unknown) => this._explain(failure, true));
     } else this._explain(error, uncertain);
   }
 
   private _explain(error: unknown, uncertain: boolean): void {
-    if (this.disposed) return;
     this.message = toldMessage(error, uncertain ? unanswered : notLoaded);
   }
 
@@ -404,113 +294,141 @@ export class CheckoutController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** Says what the shop has told of the order, once it has. */
-  private async _hear(told: Promise<void>): Promise<void> {
-    await told;
+  private _save(journal: CheckoutJournal = this): Promise<void> {
+    return this._vault.write(writeCheckoutJournal(journal));
+  }
+
+  /** There is an order to ask about, or nothing yet that could be ordered. */
+  private get _canHeal(): boolean {
+    return this.operation !== undefined || !(this.receipt || isFilled(this.snapshot));
+  }
+
+  private async _ask(): Promise<JsonObject> {
+    if (!this.operation) this._restore(readCheckoutJournal(await this._vault.read()));
+    return this.operation
+      ? askOrderOutcome(this._request, this.operation)
+      : this._request('GET', '/checkout');
+  }
+
+  private _restore(journal: CheckoutJournal): void {
+    Object.assign(this, journal);
+    if (!this._savedAddressesEnabled) this.addressSelection = {};
+    if (!this.addressLocationsEnabled) this.addressLocations = {};
+  }
+
+  private async _take(answer: Promise<JsonObject>): Promise<void> {
+    const reply = await answer;
     if (this.disposed) return;
-    this.message = this.rejection && (textForm(this.rejection.message) || refused);
+    if (this.operation) await this._accept(this.operation, reply);
+    else if (!this.receipt) this._begin(reply); // else the receipt was finished meanwhile
   }
 
-  // The journal
+  // The order
 
-  private async _readJournal(): Promise<JsonObject> {
-    // A text that is no JSON will never heal: it counts as none.
-    const journal = parseObject(await this._vault.read());
-    if (this.disposed) return journal;
-    this._journalRead = true;
-    this._order.restore(journal);
-    return journal;
+  /** Nothing leaves the phone before the phone would remember it. */
+  private async _send(operation: OrderOperation): Promise<void> {
+    await this._save();
+    await this._take(sendOrder(this._request, operation));
   }
 
-  private _save(order: { isGivenUp?: boolean } = {}): Promise<void> {
-    this._hasUnsavedChoices = false;
-    const journal: JsonObject = {
-      ...addressRecord(this.choices),
-      ...(!this.receipt && orderRecord(this.choices)),
-      ...this._order.record(order),
-    };
-    return this._vault.write(JSON.stringify(journal)).catch(NotStored.tell);
+  private async _accept(operation: OrderOperation, reply: JsonObject): Promise<void> {
+    if (reply.operation_id !== operation.operation_id)
+      throw new AuthFailure(502, 'پاسخ ثبت سفارش معتبر نیست. نتیجه را بررسی کنید.');
+    if (this._isRejection(reply)) await this._reject(reply);
+    else if (isFilled(reply.order)) {
+      const isPlacedNow = !this.receipt;
+      this.receipt = reply;
+      this.rejection = undefined;
+      this._dropQuote(); // it is used up
+      if (isPlacedNow) await this._save();
+    } else {
+      this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';
+      this._awaitsAnswer = true;
+    }
+  }
+
+  private _isRejection(answer: JsonObject): boolean {
+    return this.operation !== undefined && !this.receipt && isRejection(this.operation, answer);
+  }
+
+  private async _reject(answer: JsonObject): Promise<void> {
+    const { operation, rejection: before } = this;
+    if (this.disposed || !operation) return;
+    this.rejection = rejectionRecord(operation, answer);
+    try {
+      await this._save();
+    } catch (error) {
+      this.rejection = before;
+      throw error;
+    }
+    this.message = textForm(this.rejection.message) || refused;
   }
 
   // The offer
 
-  private async _begin(): Promise<void> {
-    const journal = await this._readJournal();
-    if (this.disposed) return;
-    const kept = keptOrder(journal);
-    this._keep({
-      ...keptAddresses(journal),
-      // Neither counts where the shop does not offer it.
-      ...(!this._savedAddressesEnabled && { addressSelection: {} }),
-      ...(!this.choices.addressLocationsEnabled && { addressLocations: {} }),
-      ...kept,
-    });
-    if (this.operation) {
-      await this._hear(this._order.learn());
-      return;
+  /** What the account knows of its addresses fills the gaps that the shopper has left. */
+  private _begin(reply: JsonObject): void {
+    const profile = objectMap(reply.profile);
+    const points = objectMap(reply.address_locations ?? profile.address_locations);
+    this.billing = { ...objectMap(profile.billing), ...this.billing };
+    this.shipping = { ...objectMap(profile.shipping), ...this.shipping };
+    if (this.addressLocationsEnabled) this.addressLocations = { ...points, ...this.addressLocations };
+    this._takeSnapshot(reply);
+  }
+
+  /** Reads the cart as it is now. What the shopper has changed of the coupons stays. */
+  private async _refreshCart(run: Run): Promise<void> {
+    const reply = await this._request('GET', '/checkout');
+    if (run.stale) return;
+    this._takeSnapshot(reply, { keepsEdits: true });
+    this._cartRefreshNeeded = false;
+  }
+
+  private _takeQuote(reply: JsonObject): void {
+    this._takeSnapshot(reply);
+    const { quote_id: id = null, expires_at: end } = reply;
+    if (id !== null && typeof id !== 'string') throw new FormatError('Invalid quote id');
+    this.quoteId = id ?? undefined;
+    this.quoteExpiresAt = parseInstant(textForm(end));
+    this._watchQuote(this._clock.now());
+  }
+
+  private _watchQuote(now: number): void {
+    this._quoteTimer?.cancel();
+    if (this.quoteId === undefined || this.quoteExpiresAt === undefined) return;
+    const left = this.quoteExpiresAt - now;
+    if (left > 0) this._quoteTimer = this._clock.after(left, () => this._expire());
+    else this._expire();
+  }
+
+  /** Keeps of the choices what is still offered. */
+  private _takeSnapshot(reply: JsonObject, { keepsEdits = false } = {}): void {
+    this.snapshot = reply;
+    if (Array.isArray(reply.coupons)) {
+      const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
+      this.coupons = keepsEdits ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
+      this._serverCoupons = applied;
     }
-    await this._load();
-    this.message = undefined;
-    // What is offered hangs on the address, of which the shop hears with the first question for a price.
-    const { shippingMethods, paymentMethod } = kept;
-    this._keep({
-      shippingMethods: new Map([...this.choices.shippingMethods, ...shippingMethods]),
-      paymentMethod,
-    });
+    this.shippingMethods = offeredRates(reply, this.shippingMethods);
+    const methods = objectList(reply.payment_methods).map(({ id }) => textForm(id));
+    if (!methods.includes(this.paymentMethod)) this.paymentMethod = '';
   }
 
-  private async _load(): Promise<void> {
-    const reply = await this._offer.read();
-    if (this.disposed) return;
-    this._keep(withProfile(this.choices, reply));
-    this._keepOffered(this._offer.begin(reply, this.choices));
-  }
-
-  private async _refreshCart(isCurrent: () => boolean): Promise<void> {
-    const reply = await this._offer.read();
-    if (isCurrent()) this._keepOffered(this._offer.takeCart(reply, this.choices));
-  }
-
-  private _takeOffer(reply: JsonObject): void {
-    this._keepOffered(this._offer.take(reply, this.choices));
-    this._offer.watch();
-  }
-
-  /** Whether the choices have changed meanwhile, so that the answer says nothing any more. */
-  private async _reckon(): Promise<boolean> {
-    const { generation } = this;
-    const isCurrent = () => generation === this.generation;
-    const { reply: asked, run } = this._offer.ask(this.choices, isCurrent);
-    const reply = await asked;
-    if (!isCurrent()) return true;
-    if (run.stale || this.busy || this.hasOpenOperation) return false;
-    this._takeOffer(reply);
-    this.notifyListeners();
-    return false;
-  }
-
-  /** Asks again for an offer that the shopper could not get, and takes the message away that said so. */
-  private async _renewOffer(keepsMessage: boolean): Promise<void> {
-    const { generation } = this;
-    const isCurrent = () => generation === this.generation && !this.busy;
-    try {
-      if (this._offer.isCartOld) await this._refreshCart(isCurrent);
-      if (isCurrent()) await this._reckon();
-      if (!isCurrent()) return;
-      if (!keepsMessage) this.message = undefined;
-      this.isCutOff = false;
-    } catch (error) {
-      if (!isCurrent()) return;
-      this.isCutOff = isPassing(error);
-    }
-    this.notifyListeners();
+  private _dropQuote(): void {
+    this._quoteTimer?.cancel();
+    this.quoteId = undefined;
+    this.quoteExpiresAt = undefined;
   }
 
   private _expire(): void {
     if (this.disposed || this.hasOpenOperation) return;
-    this._offer.drop();
-    this._offer.termsAccepted = false;
+    this._dropQuote();
+    this.termsAccepted = false;
     this.message = 'مهلت بررسی قیمت تمام شد. مبلغ و موجودی را دوباره بررسی کنید.';
     this.notifyListeners();
   }
+}
+
+function isCartChange(error: unknown): boolean {
+  return error instanceof AuthFailure && error.status === 409 && error.body.code === 'cart_changed';
 }

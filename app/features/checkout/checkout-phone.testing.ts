@@ -1,7 +1,7 @@
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { AddressPhone } from '../addresses/address-phone.testing.ts';
 import { CheckoutController } from './checkout-controller.ts';
-import { checkoutJournalKey } from './journaled-order.ts';
+import { checkoutJournalKey } from './checkout-journal.ts';
 import { SecureCheckoutVault } from './secure-checkout-vault.ts';
 
 /** A phone whose shopper has something in the cart. */
@@ -32,7 +32,7 @@ export class CheckoutPhone extends AddressPhone {
   }
 
   /** The checkout as its page opens it. */
-  openCheckout({ followsOrder = false } = {}): CheckoutController {
+  openCheckout(): CheckoutController {
     const request = (method: string, path: string, options?: { body?: JsonValue }) =>
       this.auth.request(method, path, options);
     return new CheckoutController({
@@ -40,7 +40,6 @@ export class CheckoutPhone extends AddressPhone {
       savedAddressesEnabled: true,
       request,
       vault: new SecureCheckoutVault(this.secureStore, checkoutJournalKey(this.account)),
-      followsOrder,
       clock: this.clock,
     });
   }
@@ -49,11 +48,11 @@ export class CheckoutPhone extends AddressPhone {
   async openReview(paymentMethod = 'online'): Promise<CheckoutController> {
     const checkout = this.openCheckout();
     await checkout.initialize();
-    checkout.choose({ billing: { ...checkout.choices.billing, country: 'IR', state: 'THR' } });
+    checkout.billing = { ...checkout.billing, country: 'IR', state: 'THR' };
+    checkout.paymentMethod = paymentMethod;
+    checkout.changed();
     await checkout.quote();
-    checkout.choose({ paymentMethod });
-    await checkout.quote();
-    checkout.acceptTerms(true);
+    checkout.termsAccepted = true;
     return checkout;
   }
 

@@ -4,7 +4,7 @@ import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { checkoutJournalKey } from '../../checkout/journaled-order.ts';
+import { checkoutJournalKey } from '../../checkout/checkout-journal.ts';
 import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
 import { CartScreenState } from './cart-screen-state.ts';
 
@@ -231,20 +231,14 @@ test('where nobody can sign in, the shopper reads why there is no way on', async
 test('an order on its way is found in the journal of the account, and with nobody else', async () => {
   const { state, phone } = scene;
   await scene.signIn();
-  const journal = { billing: {}, operation: { operation_id: 'one' } };
+  const journal = '{"billing":{},"operation":{"operation_id":"one"}}';
   const key = checkoutJournalKey(state.auth.accountId);
   const look = async (text: string) => {
     await phone.platform.secureStore.write(key, text);
     await screen.lookForOrder();
     return screen.hasOrder;
   };
-  const refused = { ...journal, rejection: { operation_id: 'one', operation_status: 'rejected' } };
-  expect([await look('{}'), await look('not JSON'), await look(JSON.stringify(refused))]).toEqual([
-    false,
-    false,
-    false,
-  ]);
-  expect(await look(JSON.stringify(journal))).toBe(true);
+  expect([await look('{}'), await look('not JSON'), await look(journal)]).toEqual([false, false, true]);
   await state.auth.logout();
   expect(screen.hasOrder).toBe(false);
 });

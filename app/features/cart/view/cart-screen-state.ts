@@ -6,7 +6,7 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
-import { hasUnsettledOrder } from '../../checkout/journaled-order.ts';
+import { hasJournaledOrder } from '../../checkout/checkout-journal.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
 
@@ -211,7 +211,7 @@ export class CartScreenState extends ChangeNotifier {
     const session = this._sessionNow;
     try {
       const hasOrder =
-        session !== undefined && (await hasUnsettledOrder(platform.secureStore, auth.accountId));
+        session !== undefined && (await hasJournaledOrder(platform.secureStore, auth.accountId));
       if (session !== this._sessionNow || hasOrder === this._hasOrder) return;
       this._hasOrder = hasOrder;
       this.notifyListeners();

@@ -147,7 +147,7 @@ function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: 
         variant="tonal"
         icon="receipt_long"
         className={styles.order}
-        onClick={() => void context.pages.open({ kind: 'checkout', followsOrder: true })}
+        onClick={() => void context.pages.open({ kind: 'checkout' })}
       >
         پیگیری سفارش
       </Button>

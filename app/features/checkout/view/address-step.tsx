@@ -26,7 +26,7 @@ interface AddressProps extends StepProps {
 
 /** Where the order goes, and whom to call about it. */
 export function AddressStep({ state, checks }: StepProps & { checks: FormChecks }) {
-  const { choices, busy } = state.checkout;
+  const { differentAddress, busy } = state.checkout;
   return (
     <Form checks={checks} className={styles.form}>
       <CheckoutHeading title="نشانی صورت‌حساب" icon="location_on" />
@@ -34,12 +34,12 @@ export function AddressStep({ state, checks }: StepProps & { checks: FormChecks 
       <Card>
         <SwitchTile
           title="ارسال به نشانی دیگر"
-          checked={choices.differentAddress}
+          checked={differentAddress}
           disabled={busy}
           onChange={(isDifferent) => state.setDifferentAddress(isDifferent)}
         />
       </Card>
-      {choices.differentAddress && (
+      {differentAddress && (
         <>
           <CheckoutHeading title="نشانی تحویل" icon="location_on" />
           <Address state={state} of="shipping" />
@@ -72,7 +72,7 @@ function SavedAddressCard({ state, of: role }: AddressProps) {
           }
           subtitle={address?.summary}
           trailing={<Icon name="chevron_right" />}
-          disabled={state.busy}
+          disabled={state.checkout.busy}
           onPress={() => void state.chooseAddress(role)}
         />
         {!address && <RoomForAddress />}
@@ -98,7 +98,7 @@ function RoomForAddress() {
 /** The fields of an address; with `isContact` those that describe the person. */
 function Fields({ state, of: role, isContact = false }: AddressProps & { isContact?: boolean }) {
   const { checkout } = state;
-  const values = checkout.choices[role];
+  const values = checkout[role];
   const country = textForm(values.country);
   const fields = orderedAddressFields(objectMap(checkout.snapshot.schema)[role], country).filter(
     ({ key }) => contactKeys.includes(key) === isContact,
@@ -132,8 +132,7 @@ function Location({ state, of: role }: AddressProps) {
 }
 
 function Contact({ state }: StepProps) {
-  const { choices, snapshot, busy } = state.checkout;
-  const { billing } = choices;
+  const { billing, snapshot, busy } = state.checkout;
   const entries = objectList(objectMap(snapshot.schema).billing).filter(({ key }) =>
     contactKeys.includes(key),
   );

@@ -8,18 +8,12 @@ import styles from './checkout-notice.module.css';
 interface NoticeProps {
   readonly text: string;
   readonly error?: boolean;
-  /** It is what the check of its form has found: whoever can't go on is led to it. */
-  readonly isFault?: boolean;
 }
 
 /** Tells something about the order: good news, or with `error` what stands against it. */
-export function CheckoutNotice({ text, error = false, isFault = false }: NoticeProps) {
+export function CheckoutNotice({ text, error = false }: NoticeProps) {
   return (
-    <p
-      className={classNames(styles.notice, error && styles.error)}
-      role={error ? 'alert' : 'status'}
-      {...(isFault && { tabIndex: -1, 'data-fault': true })}
-    >
+    <p className={classNames(styles.notice, error && styles.error)} role={error ? 'alert' : 'status'}>
       <Icon name={error ? 'info' : 'check_circle'} />
       <span>{zvSentence(text)}</span>
     </p>
@@ -32,7 +26,7 @@ export function CheckoutFaults({ texts }: { texts: readonly string[] }) {
   if (texts.length > 0 && !sameItems(texts, last)) setLast(texts);
   if (last.length === 0) return null;
   return (
-    <div className={styles.faults} data-part="issues" data-free={texts.length === 0 || undefined}>
+    <div className={styles.faults} data-free={texts.length === 0 || undefined}>
       {last.map((text, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
         <CheckoutNotice key={place} error text={text} />

@@ -13,6 +13,4 @@ export interface CheckoutPage {
   blur(): void;
   /** Leads down to the tabs, past all pages between. */
   leave(): void;
-  /** Shows the order that was placed last. */
-  readonly followsOrder?: boolean | undefined;
 }

@@ -1,14 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
-import { OrderDraft } from '../../../../sample-shop/state/order-draft.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
 import { SavedAddress } from '../../addresses/saved-address.ts';
-import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
-import { checkoutJournalKey } from '../journaled-order.ts';
+import { checkoutJournalKey } from '../checkout-journal.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
 import { CheckoutScreenState } from './checkout-screen-state.ts';
 import { payOrder } from './pay-order.ts';
@@ -69,7 +67,7 @@ const saved = (place: number) => SavedAddress.parse((book().items as JsonObject[
 test('each step asks for what it needs, and back leads through all of them without losing a choice', async () => {
   await page.initialize();
   expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
-  expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
+  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
   isFormValid = false;
   await page.next();
   expect([page.step, scene.told]).toEqual([0, undefined]);
@@ -98,73 +96,51 @@ test('each step asks for what it needs, and back leads through all of them witho
   await quoted;
   expect([page.refusesBack(), page.step]).toEqual([true, 0]);
   expect(page.refusesBack()).toBe(false);
-  expect(page.checkout.choices).toMatchObject({ paymentMethod: 'transfer', differentAddress: true });
+  expect(page.checkout).toMatchObject({ paymentMethod: 'transfer', differentAddress: true });
   page.setDifferentAddress(false);
   page.setDifferentAddress(true);
   expect(page.selectedAddresses.has('shipping')).toBe(false);
-  expect(page.checkout.choices.addressSelection).not.toHaveProperty('shipping');
+  expect(page.checkout.addressSelection).not.toHaveProperty('shipping');
 });
 
-test('who goes on before the address book is there waits for it, once, and is not told to choose', async () => {
+test('the way on waits for the address book, so that nobody is told to choose too early', async () => {
   sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'delay', ms: 3000 }, 1);
   void page.initialize();
-  await scene.until(() => page.isReadingBook);
-  const steps = [page.next(), page.next()];
-  expect([page.busy, page.checkout.busy]).toEqual([true, false]);
-  await scene.until(() => !page.busy);
-  await Promise.all(steps);
-  expect([page.step, scene.told]).toEqual([1, undefined]);
-});
-
-test('an address book that got lost is asked for again by the next step', async () => {
-  sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'refuse', status: 503 }, 2);
-  await page.initialize();
+  await scene.until(() => page.busy && !page.checkout.busy);
   await page.next();
-  await scene.until(() => scene.isTold);
-  expect([page.step, told()]).toEqual([0, ['warning', 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.']]);
+  await scene.until(() => !page.busy);
+  expect([page.step, scene.told]).toEqual([0, undefined]);
   await page.next();
   expect(page.step).toBe(1);
 });
 
-test('the cart has changed: the shopper who is to look at the sum finds the new one', async () => {
-  await review();
-  const { carts } = sample.shop;
-  const cart = carts.ofAccount(account);
-  const [[id = 0, quantity = 0] = []] = carts.quantities(cart);
-  carts.change(cart, crypto.randomUUID(), [{ id, quantity: quantity + 1, baseQuantity: quantity }]);
-  await scene.state.syncCart();
-  const before = objectMap(page.checkout.snapshot.totals).total;
-  expect(await page.quote()).toBe(false);
-  expect(page.checkout.isReckoned).toBe(false);
-  await scene.until(() => page.checkout.isReckoned);
-  expect(Number(objectMap(page.checkout.snapshot.totals).total)).toBeGreaterThan(Number(before));
-  expect(page.checkout.message).toContain('سبد خرید به‌روز شد.');
-  carts.take(cart, carts.quantities(cart));
+test('an address book that got lost is read again once the shop is back', async () => {
+  sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'refuse', status: 503 }, 2);
+  await page.initialize();
+  expect([page.isCutOff, page.busy, page.selectedAddresses.size]).toEqual([true, false, 0]);
+  await page.heal();
+  await page.heal();
+  expect([page.isCutOff, page.selectedAddresses.size]).toEqual([false, 1]);
 });
 
-test('what was changed in the cart above the checkout reaches the shop first, or nothing is ordered', async () => {
+test('what was changed in the cart above the checkout has to reach the shop first', async () => {
   const [line] = scene.state.cartLines.values();
   if (!line) throw new Error();
-  const { product, quantity } = line;
-  await page.initialize();
-  scene.state.setQuantity(product, quantity + 1);
-  await page.next();
-  expect(page.checkout.message).toContain('سبد خرید به‌روز شد.');
-  await page.next();
-  page.choosePaymentMethod('online');
-  await page.next();
-  page.acceptTerms(true);
-
+  await review();
   scene.phone.host.network.online = false;
-  scene.state.setQuantity(product, quantity);
+  scene.state.setQuantity(line.product, line.quantity + 1);
   await page.submit();
-  expect([page.checkout.standing.phase, page.busy]).toEqual(['none', false]);
-  await scene.until(() => scene.isTold);
-  expect(told()).toEqual(['warning', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.']);
+  const { operation, message } = page.checkout;
+  expect([message, page.checkout.canRevise]).toEqual(['ابتدا تغییرات سبد را هماهنگ کنید.', false]);
   scene.phone.host.network.online = true;
-  await page.submit();
-  expect(page.checkout.message).toBe('سبد خرید تغییر کرده است. آن را دوباره بررسی کنید.');
-  await page.revise();
+  await scene.state.syncCart();
+  await page.retrySubmission();
+  expect(page.checkout.operation).toBe(operation);
+  expect(page.checkout.receipt).toMatchObject({ cart_review_required: true });
+  await page.checkout.finishReceipt();
+  const { carts } = sample.shop;
+  const cart = carts.ofAccount(account);
+  carts.take(cart, carts.quantities(cart));
 });
 
 test('a phone whose clock is wrong, and is set while the sum is being read, can order; an offer ends in its time', async () => {
@@ -216,7 +192,7 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   expect(page.refusesBack()).toBe(false);
 
   const paid = page.pay();
-  expect(scene.isTold).toBe(false); // nothing lies over the bank's page
+  expect(page.isPaymentOpen).toBe(true); // the button is out of use before she is back
   const order = objectMap(page.checkout.receipt?.order);
   sample.shop.orders.change(Number(order.id), { status: 'processing', payment: { status: 'paid' } });
   scene.stack.top.close();
@@ -234,12 +210,14 @@ test('who has paid is not asked for the money again while the shop is too busy t
   const paid = page.pay();
   const { operation, receipt } = page.checkout;
   const question = `GET /app-api/checkout/operations/${operation?.operation_id}`;
-  sample.shop.faults.plan(question, { kind: 'refuse', status: 503, body: {} }, 1);
+  sample.shop.faults.plan(question, { kind: 'refuse', status: 503, body: {} }, 2);
   const id = Number(objectMap(receipt?.order).id);
   sample.shop.orders.change(id, { status: 'processing', payment: { status: 'paid' } });
   scene.stack.top.close();
   await paid;
   expect(page).toMatchObject({ isPaymentOpen: true, isCutOff: true, busy: false });
+  await page.heal();
+  expect(page).toMatchObject({ isPaymentOpen: true, isCutOff: true });
   await page.heal();
   expect(page).toMatchObject({ isPaymentOpen: false, isCutOff: false, order: { status: 'processing' } });
   await page.checkout.finishReceipt();
@@ -288,11 +266,11 @@ test('what was put into the cart since is looked at after the order', async () =
 
 test('an answer that got lost is asked for, and then the cart is empty as well', async () => {
   await review();
-  for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout');
+  scene.phone.host.network.loseNextAnswer('/checkout');
   await page.submit();
   await scene.until(() => scene.isTold);
   expect(told()).toEqual(['warning', 'نتیجه ثبت سفارش را بررسی کنید.']);
-  await page.recover();
+  await page.heal(); // nobody has to ask for it
   expect(page.checkout.receipt).toBeDefined();
   expect(scene.state.cartLines.size).toBe(0);
   await page.checkout.finishReceipt();
@@ -303,25 +281,17 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   const key = checkoutJournalKey(account);
   await scene.phone.platform.secureStore.write(key, JSON.stringify({ address_selection: stale }));
   await page.initialize();
-  expect([page.selectedAddresses.size, page.checkout.choices.addressSelection]).toEqual([0, {}]);
+  expect([page.selectedAddresses.size, page.checkout.addressSelection]).toEqual([0, {}]);
   await scene.phone.platform.secureStore.write(key, '{}');
 });
 
-test('an address that was chosen, and then removed from the book, is chosen no longer', async () => {
-  const { state } = scene;
+test('the address book closed without a choice changes nothing', async () => {
   await page.initialize();
-  const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
-  const wrong = await book.save(await book.list(), undefined, { ...saved(0).values, label: 'اشتباه' });
-  const pick = async (address?: SavedAddress) => {
-    const picked = page.chooseAddress('billing');
-    scene.stack.top.close(address);
-    await picked;
-    return page.selectedAddresses.get('billing')?.label;
-  };
-  expect(await pick(wrong)).toBe('اشتباه');
-  expect(await pick()).toBe('اشتباه');
-  if (wrong) await book.remove(wrong);
-  expect([await pick(), page.checkout.choices.addressSelection]).toEqual([undefined, {}]);
+  await page.next();
+  const picked = page.chooseAddress('billing');
+  scene.stack.top.close();
+  await picked;
+  expect([page.selectedAddresses.get('billing')?.label, page.checkout.quoteValid]).toEqual(['خانه', true]);
 });
 
 test('the usual address belongs to the order also when the checkout came by itself later', async () => {
@@ -329,10 +299,10 @@ test('the usual address belongs to the order also when the checkout came by itse
   await page.initialize();
   expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   const healed = page.heal();
-  expect([page.isLoading, page.refusesBack()]).toEqual([false, false]);
+  expect([page.checkout.busy, page.refusesBack()]).toEqual([false, false]);
   await healed;
   expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
-  expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
+  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
 test('who puts a refused order together anew still has its address, also after a restart', async () => {
@@ -369,107 +339,45 @@ test('a choice made for somebody else does not count, and nobody else is asked t
   expect(page.checkout.message).toBe('برای ادامه خرید وارد حساب شوید.');
 });
 
-test('a code that the shop does not know is named, once and until another one is written', async () => {
+test('a code counts once it is applied, and one that the shop leaves out is named', async () => {
+  const { checkout } = page;
   await page.initialize();
   await page.next();
-  for (const code of ['  ', 'salam10 ', 'SALAM10', 'nothing']) {
+  page.choosePaymentMethod('online');
+  for (const code of ['  ', 'salam10 ', 'SALAM10']) {
     page.writeCoupon(code);
     await page.applyCoupon();
   }
-  expect([page.checkout.choices.coupons, page.refusedCoupon, page.step]).toEqual([['SALAM10'], 'nothing', 1]);
-  page.writeCoupon('n');
-  expect(page.refusedCoupon).toBeUndefined();
-  page.removeCoupon('SALAM10');
-  expect([page.checkout.choices.coupons, page.checkout.quoteValid]).toEqual([[], false]);
-});
-
-test('a code that was only written counts with the way on; one that is refused holds it up once', async () => {
-  await page.initialize();
-  await page.next();
-  for (const code of page.checkout.choices.coupons) page.removeCoupon(code);
-  page.choosePaymentMethod('online');
+  expect([checkout.coupons, checkout.quoteValid, page.step]).toEqual([['SALAM10'], true, 1]);
+  expect(scene.told).toBeUndefined();
   page.writeCoupon('nothing');
-  await page.next();
-  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'nothing', ['coupon']]);
-  await page.next();
-  expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
-  page.previousStep();
-  page.writeCoupon('salam10');
-  await page.next();
-  expect([page.step, page.checkout.choices.coupons]).toEqual([2, ['SALAM10']]);
-  page.previousStep();
-  page.removeCoupon('SALAM10');
-  await page.next();
-  expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
-});
-
-test('a code that was written without a network is refused all the same, and not ordered without', async () => {
-  await page.initialize();
-  await page.next();
-  page.choosePaymentMethod('online');
-  await scene.until(() => page.checkout.isReckoned);
-  page.writeCoupon('NOPE');
-  const { network } = scene.phone.host;
-  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
-  await page.next();
-  expect([page.step, page.refusedCoupon]).toEqual([1, undefined]);
-  await page.next();
-  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'NOPE', ['coupon']]);
-});
-
-test('a code that the shop takes no longer is told wherever the shopper has come by then', async () => {
-  await page.initialize();
-  await page.next();
-  page.choosePaymentMethod('online');
-  page.writeCoupon('salam10');
-  await page.next();
-  expect([page.step, page.checkout.choices.coupons]).toEqual([2, ['SALAM10']]);
-  const known = vi.spyOn(OrderDraft.prototype, 'coupons', 'get').mockReturnValue([]);
-  onTestFinished(() => known.mockRestore());
-  expect(await page.quote()).toBe(true);
+  await page.applyCoupon();
   await scene.until(() => scene.isTold);
-  expect(told()).toEqual(['warning', 'کد تخفیف «SALAM10» برای این سفارش پذیرفته نشد.']);
+  expect(told()).toEqual(['warning', 'کد تخفیف «nothing» برای این سفارش پذیرفته نشد.']);
+  page.removeCoupon('SALAM10');
+  expect([checkout.coupons, checkout.quoteValid, page.couponText]).toEqual([[], false, 'nothing']);
+  // What was only written is no code of the order.
+  await page.next();
+  expect([checkout.coupons, page.step]).toEqual([[], 2]);
 });
 
-test.each([
-  ['at once, the next step comes by itself', 2000, 1, undefined],
-  ['later, the shopper has to press', 11_000, 0, 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.'],
-])('the line was lost at the way on, and comes back: %s', async (_, away, step, message) => {
+test('who could not go on for want of the line goes on when she presses again, and not by herself', async () => {
   await page.initialize();
-  const { network } = scene.phone.host;
-  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
+  for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout/quote');
   await page.next();
-  expect([page.step, page.isCutOff]).toEqual([0, true]);
-  await clock.advance(away);
+  const failure = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
+  expect([page.step, page.isCutOff, page.checkout.message]).toEqual([0, false, failure]);
   await page.heal();
-  expect([page.step, page.isCutOff, page.checkout.message]).toEqual([step, false, message]);
-  if (step === 0) await page.next();
-  else await scene.until(() => told()?.[1] === 'اتصال برقرار شد و خرید ادامه یافت.');
+  expect([page.step, page.checkout.message]).toEqual([0, failure]);
+  await page.next();
   expect([page.step, page.checkout.message]).toEqual([1, undefined]);
-});
-
-test.each([
-  ['gone back', () => page.previousStep(), 0],
-  ['begun to write a code', () => page.writeCoupon('SA'), 1],
-])('who has %s meanwhile is not led on when the line comes back', async (_, act, step) => {
-  await page.initialize();
-  await page.next();
-  page.choosePaymentMethod('online');
-  await scene.until(() => page.checkout.isReckoned);
-  const { network } = scene.phone.host;
-  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
-  await page.next();
-  expect([page.step, page.isCutOff]).toEqual([1, true]);
-  act();
-  await page.heal();
-  expect([page.step, page.isCutOff, page.refusedCoupon]).toEqual([step, false, undefined]);
 });
 
 test('another country begins with no province', async () => {
   await page.initialize();
   page.changeField('billing', 'state', 'ESF');
   page.changeField('billing', 'country', 'IR');
-  expect(page.checkout.choices.billing).toMatchObject({ state: 'ESF' });
+  expect(page.checkout.billing).toMatchObject({ state: 'ESF' });
   page.changeField('billing', 'country', 'AE');
-  expect(page.checkout.choices.billing).toMatchObject({ state: '', country: 'AE' });
+  expect(page.checkout.billing).toMatchObject({ state: '', country: 'AE' });
 });

@@ -10,41 +10,35 @@ import type { SavedAddress } from '../../addresses/saved-address.ts';
 import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts';
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
 import type { Order } from '../../orders/order.ts';
-import type { NewChoices } from '../checkout-choices.ts';
 import { CheckoutController } from '../checkout-controller.ts';
-import { checkoutJournalKey } from '../journaled-order.ts';
+import { checkoutJournalKey } from '../checkout-journal.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
 import type { CheckoutPage } from './checkout-page.ts';
 import { type AddressRole, ChosenAddresses } from './chosen-addresses.ts';
-import { CouponField } from './coupon-field.ts';
 import { SentOrder } from './sent-order.ts';
 
 export type CheckoutStep = 0 | 1 | 2;
 const lastStep = 2;
 
-/** For so many milliseconds the shopper still waits for a way on of which she has read that the shop is out of reach. */
-const patience = 10_000;
-
-const cartFirst = 'ابتدا تغییرات سبد را هماهنگ کنید.';
+/** A choice that the next step needs, and the field where it is made. */
+interface Gap {
+  readonly field: string;
+  readonly message: string;
+}
 
 /**
  * What belongs to the checkout's page: the way through its steps, and what the shopper does in them. Everything that
  * counts for the order is in its `checkout`.
  */
 export class CheckoutScreenState extends ChangeNotifier {
-  readonly checkout: Readonly<CheckoutController>;
+  readonly checkout: CheckoutController;
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
   private readonly _addresses: ChosenAddresses;
-  private readonly _coupon: CouponField;
   private readonly _sent: SentOrder;
-  private _hasBegun = false;
-  private _isWaiting = false;
   private _step: CheckoutStep = 0;
-  /** The way on was pressed, and the shop could not be asked: when, and for which choices. */
-  private _heldUp: { readonly at: number; readonly generation: number } | undefined;
   private _editContact = false;
-  private _isHealing = false;
+  private _couponText = '';
 
   constructor(page: CheckoutPage) {
     super();
@@ -61,56 +55,31 @@ export class CheckoutScreenState extends ChangeNotifier {
         return page.hub.checkoutRequest(method, path, options);
       },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
-      followsOrder: page.followsOrder ?? false,
-      onCodesRefused: (codes) => this._coupon.tellRefused(codes),
       clock: auth.shopClock,
     });
-    const { checkout } = this;
     const notify = () => this.notifyListeners();
-    checkout.addListener(notify);
-    this._addresses = new ChosenAddresses(page.hub, checkout, notify);
-    this._coupon = new CouponField({ page, checkout, quote: () => this.quote(), notify });
-    this._sent = new SentOrder(page, checkout, notify);
+    this.checkout.addListener(notify);
+    this._addresses = new ChosenAddresses(page.hub, this.checkout);
+    this._sent = new SentOrder(page, this.checkout, notify);
   }
 
-  /** What can be ordered is on its way, or about to be asked for. */
-  get isLoading(): boolean {
-    return !this._hasBegun || (this.checkout.busy && !this._isHealing);
-  }
-
-  /** Something has failed for want of the shop, or the shop has not told yet what it knows of a payment. */
-  get isCutOff(): boolean {
-    return this.checkout.isCutOff || this._addresses.isCutOff || this.isPaymentOpen;
-  }
-
-  /** She may have paid, and the shop has not told yet. */
-  get isPaymentOpen(): boolean {
-    return this._sent.isPaymentOpen;
-  }
-
-  /** The shop is asked for what the next step needs: the buttons wait. */
+  /** The shop is asked for what the next step needs: its buttons wait. */
   get busy(): boolean {
-    return this._isWaiting || this.checkout.busy;
+    return this.checkout.busy || (this.isReadingBook && this._addresses.missing !== undefined);
   }
 
-  /** Which address is the usual one is not known yet. */
-  get isReadingBook(): boolean {
-    return this._addresses.isReading && !this._isHealing;
+  /** Something was not read for want of the shop. */
+  get isCutOff(): boolean {
+    return this.checkout.isCutOff || this._addresses.isCutOff;
   }
 
   get step(): CheckoutStep {
     return this._step;
   }
 
-  /** The cart is empty by now: it was ordered, or emptied, on another device. */
-  get hasNothingToOrder(): boolean {
-    const { items } = this.checkout.snapshot;
-    return Array.isArray(items) && items.length === 0;
-  }
-
-  /** The placed order, once there is a receipt. */
-  get order(): Order | undefined {
-    return this._sent.order;
+  /** Which address is the usual one is not known yet. */
+  get isReadingBook(): boolean {
+    return this._addresses.isAwaited;
   }
 
   /** The addresses of the book that were chosen on this page, or were there from the start. */
@@ -124,12 +93,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   get couponText(): string {
-    return this._coupon.text;
-  }
-
-  /** The code that the shop did not take, until another one is written. */
-  get refusedCoupon(): string | undefined {
-    return this._coupon.refused;
+    return this._couponText;
   }
 
   get savedAddressesEnabled(): boolean {
@@ -141,27 +105,14 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   async initialize(): Promise<void> {
-    this._hasBegun = true;
-    this._isHealing = false;
-    this.notifyListeners();
     await this.checkout.initialize();
-    await this._addresses.read();
+    await this._readBook();
   }
 
-  /** Asks again for what is missing, without a word until it is there. */
+  /** Asks again for what could not be read, without a word until it is there. */
   async heal(): Promise<void> {
-    if (this.isPaymentOpen) {
-      await this._sent.lookAtPayment();
-      return;
-    }
-    // Who has chosen something else since has to press anew.
-    const press = this._heldUp?.generation === this.checkout.generation ? this._heldUp : undefined;
-    this._isHealing = true;
-    await this._sent.follow(() => this.checkout.heal({ stillHolds: press !== undefined }));
-    if (!this._addresses.isRead) await this._addresses.read();
-    this._isHealing = false;
-    this.notifyListeners();
-    if (press && press === this._heldUp && !this.isCutOff) await this._resume(press.at);
+    await this._sent.renew();
+    if (this.isReadingBook || this._addresses.isCutOff) await this._readBook();
   }
 
   /** The shopper was away, if only for a moment. */
@@ -177,118 +128,63 @@ export class CheckoutScreenState extends ChangeNotifier {
   // The way through the steps
 
   async next(): Promise<void> {
-    if (this.busy) return;
-    this._heldUp = undefined;
-    if ((await this._goOn()) || !this.isCutOff) return;
-    this._heldUp = { at: this._hub.auth.shopClock.latest(), generation: this.checkout.generation };
-  }
-
-  /** The shop can be asked again: who has only just pressed is led on, everybody else finds the message. */
-  private async _resume(heldUpAt: number): Promise<void> {
     const { context } = this._page;
-    const isAwaited = this._hub.auth.shopClock.latest() - heldUpAt < patience && context.isCurrent;
-    if (!isAwaited || this.busy || this.disposed) return;
-    this._heldUp = undefined;
-    if (await this._goOn()) ZvToast.show(context, 'اتصال برقرار شد و خرید ادامه یافت.', { kind: 'success' });
-  }
-
-  /** Takes the next step; false when something is in the way, which is told. */
-  private async _goOn(): Promise<boolean> {
-    const missing = this._step === 0 ? await this._missingAddress() : this._missingChoice();
-    if (this.disposed) return false;
-    if (missing !== undefined) {
-      if (missing !== '') ZvToast.show(this._page.context, missing, { kind: 'warning' });
-      return false;
+    if (this.busy || (this._step === 0 && !this._page.validate())) return;
+    const gap = this._step === 0 ? this._missingAddress : this._missingChoice;
+    if (gap) {
+      ZvToast.show(context, gap.message, { kind: 'warning' });
+      this._page.leadTo(gap.field);
+      return;
     }
     this._page.blur();
-    if (!(await this._priceNextStep()) || this.disposed) return false;
+    if (!(await this.quote()) || this.disposed) return;
     this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
     this.notifyListeners();
-    return true;
   }
 
-  /** What the address step still needs; the form itself says what is wrong in it. */
-  private async _missingAddress(): Promise<string | undefined> {
-    const { _addresses: addresses } = this;
-    if (!this._page.validate()) return '';
-    if (!this.savedAddressesEnabled || !addresses.missing) return undefined;
-    // The usual address may stand in the book: nobody has to choose before it was read.
-    const isRead = addresses.isRead || (await this._waitFor(addresses.read()));
-    const { missing } = addresses;
-    if (!missing) return undefined;
-    this._page.leadTo(missing);
-    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.';
+  private get _missingAddress(): Gap | undefined {
+    const { missing: field } = this._addresses;
+    if (!this.savedAddressesEnabled || !field) return undefined;
+    return { field, message: 'نشانی را انتخاب کنید.' };
   }
 
-  private async _waitFor<T>(work: Promise<T>): Promise<T> {
-    this._isWaiting = true;
-    this.notifyListeners();
-    try {
-      return await work;
-    } finally {
-      this._isWaiting = false;
-      this.notifyListeners();
-    }
-  }
-
-  private _missingChoice(): string | undefined {
-    const { choices, snapshot } = this.checkout;
-    const { paymentMethod, shippingMethods } = choices;
-    const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
-      shippingMethods.has(textForm(id)),
-    );
-    if (paymentMethod !== '' && hasRates) return undefined;
-    this._page.validate(); // shows which, and leads there
-    return 'روش ارسال و پرداخت را انتخاب کنید.';
-  }
-
-  /** A code that was only written counts with the way on. */
-  private _priceNextStep(): Promise<boolean> {
-    return this._step === 1 && this._coupon.counts ? this.applyCoupon() : this.quote();
+  private get _missingChoice(): Gap | undefined {
+    const { paymentMethod, shippingMethods, snapshot } = this.checkout;
+    const parcels = objectList(snapshot.shipping_packages).map(({ package_id: id }) => textForm(id));
+    const parcel = parcels.find((id) => !shippingMethods.has(id));
+    const field = parcel === undefined ? 'payment' : `package.${parcel}`;
+    if (parcel === undefined && paymentMethod !== '') return undefined;
+    return { field, message: 'روش ارسال و پرداخت را انتخاب کنید.' };
   }
 
   /** Asks for the price of everything that is chosen. */
   async quote(): Promise<boolean> {
     const { checkout } = this;
-    await this._tellCart();
-    const isPriced = await checkout.quote();
-    // The cart may have changed: the shopper is asked to look at the sums, so there have to be some.
-    if (!isPriced && this._step > 0) void checkout.reckon();
-    return isPriced;
+    const { coupons } = checkout;
+    if (!(await checkout.quote())) return false;
+    const isApplied = (code: string) => checkout.coupons.some((taken) => isSameCode(taken, code));
+    const refused = coupons.filter((code) => !isApplied(code));
+    if (refused.length > 0)
+      ZvToast.show(this._page.context, `کد تخفیف «${refused.join('، ')}» برای این سفارش پذیرفته نشد.`, {
+        kind: 'warning',
+      });
+    return true;
   }
 
   previousStep(): void {
     if (this.checkout.busy || this._step === 0) return;
     this._page.blur();
-    this._heldUp = undefined;
     this._step = (this._step - 1) as CheckoutStep;
     this.notifyListeners();
   }
 
   /** What the system's back does: true when the page stays. */
   refusesBack(): boolean {
-    const { busy, receipt, hasOpenOperation } = this.checkout;
-    // Nobody knows that something is asked for once more.
-    if (busy && !this._isHealing) return true;
-    const hasSteps = !receipt && !hasOpenOperation && !this.hasNothingToOrder && !needsPhone(this._hub);
-    if (this._step === 0 || !hasSteps) return false;
+    const { busy, operation, receipt } = this.checkout;
+    if (busy) return true;
+    if (this._step === 0 || operation || receipt || needsPhone(this._hub)) return false;
     this.previousStep();
     return true;
-  }
-
-  async submit(): Promise<void> {
-    if (this.busy) return;
-    await this._tellCart();
-    if (this.disposed) return;
-    const { cartSyncPending: isPending, cartSyncMessage: reason } = this._hub;
-    // Otherwise an order that can't leave the phone would look like one without an answer.
-    if (isPending) ZvToast.show(this._page.context, reason ?? cartFirst, { kind: 'warning' });
-    else await this._sent.submit();
-  }
-
-  /** What the shopper has changed of the cart on a page above this one. */
-  private async _tellCart(): Promise<void> {
-    if (this._hub.cartSyncPending) await this._waitFor(this._hub.syncCart());
   }
 
   // Addresses
@@ -300,10 +196,10 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   changeField(role: AddressRole, key: string, value: string): void {
     const { checkout } = this;
-    const before = checkout.choices[role];
-    const values: JsonObject = { ...before, [key]: value };
-    if (key === 'country' && value !== textForm(before.country)) values.state = '';
-    checkout.choose(role === 'billing' ? { billing: values } : { shipping: values });
+    const values: JsonObject = { ...checkout[role], [key]: value };
+    if (key === 'country' && value !== textForm(checkout[role].country)) values.state = '';
+    checkout[role] = values;
+    checkout.changed();
   }
 
   changeContact(key: string, value: string): void {
@@ -325,13 +221,11 @@ export class CheckoutScreenState extends ChangeNotifier {
     const session = this._hub.auth.sessionIdentity;
     const address = await chooseSavedAddress(context.pages, this.addressMap);
     const isWanted = !this.disposed && this._hub.auth.sessionIdentity === session;
-    if (!isWanted) return;
-    if (address) this._addresses.choose(role, address);
-    else await this._addresses.review().catch(() => undefined); // the shop says so when it is asked for a price
+    if (address && isWanted) this._addresses.choose(role, address);
   }
 
   locationOf(role: AddressRole): AddressLocation | undefined {
-    return AddressLocation.fromJson(this.checkout.choices.addressLocations[role]);
+    return AddressLocation.fromJson(this.checkout.addressLocations[role]);
   }
 
   async pickLocation(role: AddressRole): Promise<void> {
@@ -347,7 +241,14 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private _setLocation(role: AddressRole, point: JsonObject | null): void {
-    this.checkout.choose({ addressLocations: { ...this.checkout.choices.addressLocations, [role]: point } });
+    const { checkout } = this;
+    checkout.addressLocations = { ...checkout.addressLocations, [role]: point };
+    checkout.changed();
+  }
+
+  private async _readBook(): Promise<void> {
+    await this._addresses.read();
+    this.notifyListeners();
   }
 
   // Delivery and payment
@@ -355,45 +256,62 @@ export class CheckoutScreenState extends ChangeNotifier {
   chooseRate(packageId: string, rate: string): void {
     const { checkout } = this;
     if (checkout.busy) return;
-    this._chooseAndReckon({
-      shippingMethods: new Map(checkout.choices.shippingMethods).set(packageId, rate),
-    });
+    checkout.shippingMethods = new Map(checkout.shippingMethods).set(packageId, rate);
+    checkout.changed();
   }
 
   choosePaymentMethod(id: string): void {
-    if (!this.checkout.busy) this._chooseAndReckon({ paymentMethod: id });
+    const { checkout } = this;
+    if (checkout.busy) return;
+    checkout.paymentMethod = id;
+    checkout.changed();
   }
 
   setNote(text: string): void {
-    this.checkout.choose({ customerNote: text });
+    this.checkout.customerNote = text;
+    this.checkout.changed();
   }
 
   writeCoupon(text: string): void {
-    this._heldUp = undefined; // half a code is not for the shop
-    this._coupon.write(text);
+    this._couponText = text;
+    this.notifyListeners();
   }
 
-  /** Has the shop reckon with the code in the field; false when there is no price, or none with this code. */
-  applyCoupon(): Promise<boolean> {
-    return this._coupon.apply();
+  async applyCoupon(): Promise<void> {
+    const { checkout } = this;
+    const code = this._couponText.trim();
+    if (code === '' || checkout.busy) return;
+    checkout.coupons = [...new Set([...checkout.coupons, code])];
+    checkout.changed();
+    await this.quote();
   }
 
   removeCoupon(code: string): void {
-    this._coupon.removed(code);
-    this._chooseAndReckon({ coupons: this.checkout.choices.coupons.filter((other) => other !== code) });
-  }
-
-  /** What was chosen has its price, which shows as soon as the shop has told it. */
-  private _chooseAndReckon(choices: NewChoices): void {
-    this.checkout.choose(choices);
-    void this.checkout.reckon();
+    const { checkout } = this;
+    checkout.coupons = checkout.coupons.filter((other) => other !== code);
+    checkout.changed();
   }
 
   acceptTerms(isAccepted: boolean): void {
-    this.checkout.acceptTerms(isAccepted);
+    this.checkout.termsAccepted = isAccepted;
+    this.notifyListeners();
   }
 
-  // After the order
+  // The order
+
+  /** The placed order, once there is a receipt. */
+  get order(): Order | undefined {
+    return this._sent.order;
+  }
+
+  /** She is paying, or the shop has not told yet what came of it. */
+  get isPaymentOpen(): boolean {
+    return this._sent.isPaymentOpen;
+  }
+
+  submit(): Promise<void> {
+    return this._sent.submit();
+  }
 
   /** Asks what has become of the order, or how it stands by now. */
   recover(): Promise<void> {
@@ -409,11 +327,9 @@ export class CheckoutScreenState extends ChangeNotifier {
     if (!(await this.checkout.reviseRejected()) || this.disposed) return;
     this._step = 0;
     this.notifyListeners();
-    // A page that began with the refused order has not seen the book yet.
-    await this._addresses.read();
+    await this._readBook(); // a page that began with the refused order has not seen it yet
   }
 
-  /** The page on which the order is paid; the shop knows what came of it. */
   pay(): Promise<void> {
     return this._sent.pay();
   }
@@ -430,4 +346,9 @@ export class CheckoutScreenState extends ChangeNotifier {
   renew(): Promise<void> {
     return this._sent.renew();
   }
+}
+
+/** The shop has a way of its own to write a code. */
+function isSameCode(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

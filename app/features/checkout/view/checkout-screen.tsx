@@ -1,13 +1,4 @@
-import {
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
@@ -33,7 +24,6 @@ import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
 import { useOrderPage } from '../../orders/view/use-order-page.tsx';
-import { useBrowse } from '../../product-actions/view/use-browse.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AddressStep } from './address-step.tsx';
@@ -46,22 +36,20 @@ import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt, PendingOrder } from './order-outcome.tsx';
 import { ReviewStep } from './review-step.tsx';
 
-interface CheckoutScreenProps {
-  /** Shows the order that was placed last, whatever the cart holds. */
-  readonly followsOrder?: boolean;
-}
-
 /** Makes an order of the cart, step by step, and stays with it until it is paid. */
-export function CheckoutScreen(props: CheckoutScreenProps) {
+export function CheckoutScreen() {
   const { auth } = useAppState();
   return (
     <SessionGuard auth={auth}>
-      <Checkout {...props} />
+      <Checkout />
     </SessionGuard>
   );
 }
 
-function Checkout({ followsOrder }: CheckoutScreenProps) {
+/** What the page shows: one of its steps, or what comes before and after them. */
+type View = 'receipt' | 'sent' | 'phone' | 'loading' | 'steps';
+
+function Checkout() {
   const hub = useAppState();
   const context = useProductContext();
   const { route } = useRoute();
@@ -71,7 +59,6 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
       new CheckoutScreenState({
         hub,
         context,
-        followsOrder,
         validate: () => checks.validate(),
         leadTo: (field) => afterTask(() => checks.showField(field)),
         blur: () => {
@@ -87,107 +74,85 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   const isInUse = usePlace(({ applicationState }) => applicationState === 'resumed');
   useEffect(() => {
     if (isInUse) state.comeBack();
-    // The phone may end an application that nobody looks at.
-    else checkout.keepChoices();
-  }, [isInUse, state, checkout]);
+  }, [isInUse, state]);
   useEffect(() => hub.claimLine(), [hub]);
+  const view = useView(state);
   const place = useRef<HTMLElement>(null);
-  useNextStep(place, ...presentStep(state));
+  useNextStep(place, ...presentStep(state, view));
   useOrderPage(state.order);
   return (
     <div className={styles.page}>
-      <AppBar title={checkout.isPlaced ? 'پیگیری سفارش' : 'تکمیل خرید'} />
-      <Body state={state} place={place} checks={checks} onVerified={() => void route?.close()} />
+      <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />
+      {view === 'steps' && <Steps state={state} place={place} checks={checks} />}
+      {view === 'loading' && <Loading state={state} />}
+      {(view === 'receipt' || view === 'sent' || view === 'phone') && (
+        <div
+          ref={(scroller) => {
+            place.current = scroller;
+          }}
+          className={styles.scroller}
+        >
+          <ZvReadableColumn>
+            {view === 'receipt' && <OrderReceipt state={state} />}
+            {view === 'sent' && <PendingOrder state={state} />}
+            {view === 'phone' && (
+              <div className={styles.content}>
+                <PhoneCompletion onVerified={() => void route?.close()} />
+              </div>
+            )}
+          </ZvReadableColumn>
+        </div>
+      )}
     </div>
   );
 }
 
-const nothingToOrder = 'سبد خرید شما خالی است';
+function useView({ checkout }: CheckoutScreenState): View {
+  const isPhoneWanted = useHub(needsPhone);
+  // An order that is answered at once does not look like one to be looked into.
+  const isSent = useUnhurried(checkout.hasOpenOperation, checkout.busy);
+  if (checkout.receipt) return 'receipt';
+  if (isSent) return 'sent';
+  if (isPhoneWanted) return 'phone';
+  return Object.keys(checkout.snapshot).length > 0 ? 'steps' : 'loading';
+}
 
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
-function presentStep(state: CheckoutScreenState): [string | undefined, string] {
-  const { checkout, step, busy } = state;
-  if (checkout.receipt) return ['receipt', 'پیگیری سفارش'];
-  if (checkout.isUnsettled) return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
-  if (state.hasNothingToOrder) return ['nothing', nothingToOrder];
-  return [Object.keys(checkout.snapshot).length > 0 ? `${step}` : undefined, stepName(step)];
+function presentStep({ busy, step }: CheckoutScreenState, view: View): [string | undefined, string] {
+  if (view === 'receipt') return [view, 'پیگیری سفارش'];
+  if (view === 'sent') return [view, busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
+  return [view === 'steps' ? `${step}` : undefined, stepName(step)];
 }
 
-interface BodyProps {
-  readonly state: CheckoutScreenState;
-  /** Holds what belongs to the present step. */
-  readonly place: RefObject<HTMLElement | null>;
-  readonly checks: FormChecks;
-}
-
-function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: () => void }) {
-  const isPhoneWanted = useHub(needsPhone);
-  const browse = useBrowse();
-  const { receipt, isUnsettled, isPlaced, snapshot, message } = state.checkout;
-  if (receipt)
+function Loading({ state }: { state: CheckoutScreenState }) {
+  const { message } = state.checkout;
+  if (message === undefined) {
     return (
-      <Scrolling place={place}>
-        <OrderReceipt state={state} />
-      </Scrolling>
-    );
-  if (isUnsettled)
-    return (
-      <Scrolling place={place}>
-        <PendingOrder state={state} />
-      </Scrolling>
-    );
-  if (isPhoneWanted && !isPlaced) {
-    return (
-      <Scrolling place={place}>
-        <div className={styles.content}>
-          <PhoneCompletion onVerified={onVerified} />
-        </div>
-      </Scrolling>
+      <div className={styles.loading}>
+        <ZvSpinner size={40} label="در حال دریافت اطلاعات خرید" />
+      </div>
     );
   }
-  if (state.hasNothingToOrder)
-    return (
-      <Scrolling place={place}>
-        <ZvEmpty
-          icon="shopping_bag"
-          title={nothingToOrder}
-          message="محصولات را پیدا کنید و به سبد اضافه کنید."
-          actionLabel="دیدن محصولات"
-          onAction={browse}
-        />
-      </Scrolling>
-    );
-  if (Object.keys(snapshot).length > 0) return <Steps state={state} place={place} checks={checks} />;
-  return state.isLoading ? (
-    <div className={styles.loading}>
-      <ZvSpinner size={40} label="در حال دریافت اطلاعات خرید" />
-    </div>
-  ) : (
+  return (
     <ZvEmpty
       icon="shopping_bag"
       title="دریافت اطلاعات خرید انجام نشد"
-      {...(message !== undefined && { message })}
+      message={message}
       actionLabel="تلاش دوباره"
       onAction={() => void state.initialize()}
     />
   );
 }
 
-function Scrolling({ place, children }: Pick<BodyProps, 'place'> & { children: React.ReactNode }) {
-  return (
-    <div
-      ref={(scroller) => {
-        place.current = scroller;
-      }}
-      className={styles.scroller}
-    >
-      <ZvReadableColumn>{children}</ZvReadableColumn>
-    </div>
-  );
+interface StepsProps {
+  readonly state: CheckoutScreenState;
+  /** Holds what belongs to the present step. */
+  readonly place: RefObject<HTMLElement | null>;
+  readonly checks: FormChecks;
 }
 
 /** One decision after the other, with the sum always in sight where there is room for it. */
-function Steps({ state, place: scroller, checks }: BodyProps) {
+function Steps({ state, place, checks }: StepsProps) {
   const { step, checkout, busy } = state;
   const { message, snapshot } = checkout;
   // A small phone, one that lies on its side, or what a keyboard leaves.
@@ -198,8 +163,8 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every step begins at its top
   const position = useMemo(() => new ListPosition(), [step]);
   useLayoutEffect(() => {
-    scroller.current = position.element ?? null;
-  }, [scroller, position]);
+    place.current = position.element ?? null;
+  }, [place, position]);
   const showFaults = useEffectEvent(() => {
     if (faults.length > 0) position.jumpTo(0);
   });
@@ -220,18 +185,63 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
             {step === 1 && <DeliveryStep state={state} checks={checks} />}
             {step === 2 && <ReviewStep state={state} />}
           </div>
-          {isCompact && <Actions state={state} scroller={scroller} />}
+          {isCompact && <Actions state={state} />}
         </ZvReadableColumn>
       </LazyScroller>
-      {!isCompact && <Actions state={state} scroller={scroller} />}
+      {!isCompact && <Actions state={state} />}
     </>
   );
 }
 
-function FinalAmount({ checkout: { isReckoned, snapshot } }: Pick<CheckoutScreenState, 'checkout'>) {
-  if (!isReckoned) {
-    return <p className={styles.unreckoned}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</p>;
-  }
+function Actions({ state }: Pick<StepsProps, 'state'>) {
+  const { step, checkout, busy } = state;
+  const isLast = step === 2;
+  const label = useUnhurried(busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه', busy);
+  return (
+    <div className={styles.actions}>
+      <ZvReadableColumn>
+        <div className={styles.buttons}>
+          {step > 0 && <FinalAmount state={state} />}
+          {isLast && objectMap(checkout.snapshot.terms).required === true && (
+            <p
+              className={styles.terms}
+              data-free={!(checkout.isOffered && checkout.awaitsTerms) || undefined}
+            >
+              برای ثبت سفارش، شرایط خرید را بپذیرید.
+            </p>
+          )}
+          <Button
+            variant="primary"
+            icon={isLast ? 'lock' : 'arrow_forward'}
+            iconAt={isLast ? 'start' : 'end'}
+            busy={busy}
+            decisive={isLast}
+            disabled={isLast && !busy && !checkout.canSubmit}
+            onClick={() => void (isLast ? state.submit() : state.next())}
+          >
+            {label}
+          </Button>
+          {/* The way on stands at one height in all steps. */}
+          <Button
+            variant="text"
+            decisive
+            busy={busy}
+            className={step === 0 ? styles.free : undefined}
+            onClick={() => state.previousStep()}
+          >
+            ویرایش مرحله قبل
+          </Button>
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+/** An old sum is never called final. */
+function FinalAmount({ state: { checkout, busy } }: Pick<StepsProps, 'state'>) {
+  const { snapshot } = checkout;
+  const isOffered = useUnhurried(checkout.isOffered, busy);
+  if (!isOffered) return <p className={styles.open}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</p>;
   return (
     <dl className={styles.total}>
       <CheckoutAmount
@@ -241,56 +251,5 @@ function FinalAmount({ checkout: { isReckoned, snapshot } }: Pick<CheckoutScreen
         value={objectMap(snapshot.totals).total}
       />
     </dl>
-  );
-}
-
-const hindrances = {
-  offer: 'مبلغ و موجودی را دوباره بررسی کنید.',
-  issues: 'مشکل‌های سفارش بالای صفحه نوشته شده‌اند.',
-  terms: 'برای ثبت سفارش، شرایط خرید را بپذیرید.',
-} as const;
-
-function Actions({ state, scroller }: Pick<BodyProps, 'state'> & { scroller: BodyProps['place'] }) {
-  const { step, checkout, busy } = state;
-  const id = useId();
-  const isLast = step === 2;
-  const hindrance = useUnhurried(isLast && !busy ? checkout.hindrance : undefined, busy);
-  const label = useUnhurried(busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه', busy);
-  const leadTo = (part: string) => {
-    const place = scroller.current?.querySelector<HTMLElement>(`[data-part=${part}]`);
-    place?.scrollIntoView({ block: 'center' });
-    place?.querySelector<HTMLElement>('input, button')?.focus({ preventScroll: true });
-  };
-  return (
-    <div className={styles.actions}>
-      <ZvReadableColumn>
-        <div className={styles.buttons}>
-          {step > 0 && <FinalAmount checkout={checkout} />}
-          {isLast && (
-            <p id={id} className={styles.hindrance} data-free={!hindrance || undefined}>
-              {hindrances[hindrance ?? 'terms']}
-            </p>
-          )}
-          <Button
-            variant="primary"
-            icon={isLast ? 'lock' : 'arrow_forward'}
-            iconAt={isLast ? 'start' : 'end'}
-            busy={busy}
-            decisive={isLast}
-            // It can't order yet, but it leads to what is in the way.
-            {...(hindrance && { 'aria-disabled': true, 'aria-describedby': id })}
-            onClick={() => (hindrance ? leadTo(hindrance) : void (isLast ? state.submit() : state.next()))}
-          >
-            {label}
-          </Button>
-          {step > 0 && (
-            // It comes where the last step had its way on: a second tap there would lead back.
-            <Button variant="text" decisive busy={busy} onClick={() => state.previousStep()}>
-              ویرایش مرحله قبل
-            </Button>
-          )}
-        </div>
-      </ZvReadableColumn>
-    </div>
   );
 }

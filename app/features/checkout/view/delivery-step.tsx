@@ -1,17 +1,15 @@
-import { useLayoutEffect, useRef } from 'react';
 import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
-import { Form, useFieldFault } from '../../../toolkit/controls/form.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
 import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
 import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { say } from '../../../toolkit/say.ts';
 import { CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
@@ -43,27 +41,20 @@ function Packages({ state }: StepProps) {
 }
 
 function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
-  const { snapshot, choices, busy } = state.checkout;
-  const { shippingMethods } = choices;
+  const { snapshot, shippingMethods, busy } = state.checkout;
   const id = textForm(parcel.package_id);
   const title = plainText(parcel.name);
   const offered = objectList(parcel.rates);
-  const fault = useFieldFault(() => (shippingMethods.has(id) ? undefined : 'روش ارسال را انتخاب کنید.'));
   return (
-    <div className={styles.group}>
+    <div className={styles.group} data-field={`package.${id}`}>
       {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
       {offered.length === 0 && (
-        <CheckoutNotice
-          error
-          isFault={fault !== undefined}
-          text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید."
-        />
+        <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
       )}
       <RadioGroup
         label={title || 'روش دریافت'}
         value={shippingMethods.get(id)}
         onChange={(rate) => state.chooseRate(id, rate)}
-        error={offered.length > 0 ? fault : undefined}
         className={styles.choices ?? ''}
       >
         {offered.map((rate) => (
@@ -82,43 +73,35 @@ function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
 }
 
 function PaymentMethods({ state }: StepProps) {
-  const { snapshot, choices, busy } = state.checkout;
-  const { paymentMethod } = choices;
+  const { snapshot, paymentMethod, busy } = state.checkout;
   const methods = objectList(snapshot.payment_methods);
-  const fault = useFieldFault(() => (paymentMethod === '' ? 'روش پرداخت را انتخاب کنید.' : undefined));
-  if (methods.length === 0) {
-    return (
-      <CheckoutNotice
-        error
-        isFault={fault !== undefined}
-        text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست."
-      />
-    );
-  }
+  if (methods.length === 0)
+    return <CheckoutNotice error text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست." />;
   return (
-    <RadioGroup
-      label="روش پرداخت"
-      value={paymentMethod}
-      onChange={(id) => state.choosePaymentMethod(id)}
-      error={fault}
-      className={styles.choices ?? ''}
-    >
-      {methods.map(({ id, title, description }) => (
-        <Card key={textForm(id)} className={styles.choice}>
-          <RadioTile
-            value={textForm(id)}
-            title={zvSentence(plainText(title))}
-            subtitle={plainText(description) && zvSentence(plainText(description))}
-            disabled={busy}
-          />
-        </Card>
-      ))}
-    </RadioGroup>
+    <div data-field="payment">
+      <RadioGroup
+        label="روش پرداخت"
+        value={paymentMethod}
+        onChange={(id) => state.choosePaymentMethod(id)}
+        className={styles.choices ?? ''}
+      >
+        {methods.map(({ id, title, description }) => (
+          <Card key={textForm(id)} className={styles.choice}>
+            <RadioTile
+              value={textForm(id)}
+              title={zvSentence(plainText(title))}
+              subtitle={plainText(description) && zvSentence(plainText(description))}
+              disabled={busy}
+            />
+          </Card>
+        ))}
+      </RadioGroup>
+    </div>
   );
 }
 
 function Note({ state }: StepProps) {
-  const { choices, busy } = state.checkout;
+  const { customerNote, busy } = state.checkout;
   const isLarge = useScaledText(16) > 24;
   return (
     <TextArea
@@ -129,7 +112,7 @@ function Note({ state }: StepProps) {
       maxLength={1000}
       counter
       className={styles.note}
-      value={choices.customerNote}
+      value={customerNote}
       disabled={busy}
       onChange={(text) => state.setNote(text)}
     />
@@ -137,39 +120,26 @@ function Note({ state }: StepProps) {
 }
 
 function Coupons({ state }: StepProps) {
-  const { choices, busy } = state.checkout;
-  const { coupons } = choices;
-  const apply = async () => {
-    if (await state.applyCoupon()) say('این کد برای این سفارش پذیرفته شد.');
-  };
-  const taken = useRef<HTMLDivElement>(null);
-  const known = useRef(coupons.length);
-  // Whoever has typed a code sees that it was taken.
-  useLayoutEffect(() => {
-    if (!busy && coupons.length > known.current) taken.current?.scrollIntoView({ block: 'nearest' });
-    if (!busy) known.current = coupons.length;
-  }, [busy, coupons.length]);
+  const { coupons, busy } = state.checkout;
+  const apply = () => void state.applyCoupon();
   return (
     <>
-      <div data-field="coupon">
-        <TextField
-          label="کد تخفیف"
-          prefix="sell"
-          dir="ltr"
-          autoCapitalize="off"
-          autoComplete="off"
-          spellCheck={false}
-          enterKeyHint="done"
-          value={state.couponText}
-          disabled={busy}
-          error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
-          onChange={(text) => state.writeCoupon(text)}
-          onSubmit={() => void apply()}
-          suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={() => void apply()} />}
-        />
-      </div>
+      <TextField
+        label="کد تخفیف"
+        prefix="sell"
+        dir="ltr"
+        autoCapitalize="off"
+        autoComplete="off"
+        spellCheck={false}
+        enterKeyHint="done"
+        value={state.couponText}
+        disabled={busy}
+        onChange={(text) => state.writeCoupon(text)}
+        onSubmit={apply}
+        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={apply} />}
+      />
       {coupons.length > 0 && (
-        <div ref={taken} className={styles.coupons}>
+        <div className={styles.coupons}>
           {coupons.map((code) => (
             <Chip
               key={code}

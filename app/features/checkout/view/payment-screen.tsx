@@ -1,6 +1,5 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -19,11 +18,13 @@ export function PaymentScreen({ order }: { readonly order: Order }) {
   const { auth, platform } = useAppState();
   const { route } = useRoute();
   const close = () => void route?.close();
-  const state = usePageData(
-    () => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }),
-    (state) => state.start(),
-    ['orders'],
+  const [state] = useState(
+    () => new PaymentScreenState({ payment: order.payment, auth, webViews: platform.webViews, close }),
   );
+  useEffect(() => {
+    void state.start();
+    return () => state.dispose();
+  }, [state]);
   useOrderPage(order);
   const { errorText, progress, view } = useListenable(state);
   const isCovered = usePlace(({ offstage }) => offstage);

@@ -11,6 +11,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import type { CheckoutItem } from '../checkout-item.ts';
 import { CheckoutAmount, CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
@@ -39,7 +40,8 @@ interface ItemsProps {
 /** Everything that is about to be ordered, and what it comes to. */
 export function ReviewStep({ state }: StepProps) {
   const { checkout } = state;
-  const { reviewItems: items, snapshot, quoteValid, isReckoned, busy } = checkout;
+  const { reviewItems: items, snapshot, quoteValid, busy } = checkout;
+  const isOffered = useUnhurried(checkout.isOffered, busy);
   const totals = objectMap(snapshot.totals);
   return (
     <div className={styles.step}>
@@ -52,8 +54,8 @@ export function ReviewStep({ state }: StepProps) {
         <dl className={styles.amounts}>
           {amounts.map(([key, label]) => {
             const value = totals[key];
-            if (value === undefined || value === null || !(isReckoned || key === 'subtotal')) return null;
             const isTotal = key === 'total';
+            if (value === undefined || value === null || (isTotal && !isOffered)) return null;
             return (
               <CheckoutAmount key={key} label={label} isTotal={isTotal} snapshot={snapshot} value={value} />
             );
@@ -62,11 +64,9 @@ export function ReviewStep({ state }: StepProps) {
       </Card>
       <Terms state={state} />
       {(!quoteValid || !items) && (
-        <div data-part="offer">
-          <Button variant="outlined" icon="refresh" wide busy={busy} onClick={() => void state.quote()}>
-            بررسی دوباره مبلغ و موجودی
-          </Button>
-        </div>
+        <Button variant="outlined" icon="refresh" wide busy={busy} onClick={() => void state.quote()}>
+          بررسی دوباره مبلغ و موجودی
+        </Button>
       )}
     </div>
   );
@@ -119,16 +119,14 @@ function Terms({ state }: StepProps) {
     <>
       {words !== '' && <ZvFold title="شرایط خرید">{zvSentence(words)}</ZvFold>}
       {required === true && (
-        <div data-part="terms">
-          <Card>
-            <CheckboxTile
-              title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
-              checked={termsAccepted}
-              disabled={busy}
-              onChange={(isAccepted) => state.acceptTerms(isAccepted)}
-            />
-          </Card>
-        </div>
+        <Card>
+          <CheckboxTile
+            title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
+            checked={termsAccepted}
+            disabled={busy}
+            onChange={(isAccepted) => state.acceptTerms(isAccepted)}
+          />
+        </Card>
       )}
     </>
   );

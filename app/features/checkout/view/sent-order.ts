@@ -1,7 +1,6 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
-import type { JsonObject } from '../../../base/json.ts';
 import { PassLoop } from '../../../base/pass-loop.ts';
-import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
 import { Order } from '../../orders/order.ts';
 import type { CheckoutController } from '../checkout-controller.ts';
 import type { CheckoutPage } from './checkout-page.ts';
@@ -10,15 +9,15 @@ import { payOrder } from './pay-order.ts';
 /** What the page does for an order, from sending it until it is paid and found among the others. */
 export class SentOrder {
   private readonly _page: CheckoutPage;
-  private readonly _checkout: Readonly<CheckoutController>;
+  private readonly _checkout: CheckoutController;
   private readonly _notify: () => void;
-  /** The receipt as it was when she came back from paying. */
-  private _paidReceipt: JsonObject | undefined;
-  /** The message that the order is placed. */
-  private _told: ZvToastHandle | undefined;
-  private readonly _news = new PassLoop(async () => void (await this._checkout.follow()));
+  private _isPaymentOpen = false;
+  private readonly _news = new PassLoop(async () => {
+    await this.follow(() => this._checkout.heal());
+    this._endPayment();
+  });
 
-  constructor(page: CheckoutPage, checkout: Readonly<CheckoutController>, notify: () => void) {
+  constructor(page: CheckoutPage, checkout: CheckoutController, notify: () => void) {
     this._page = page;
     this._checkout = checkout;
     this._notify = notify;
@@ -30,10 +29,9 @@ export class SentOrder {
     return receipt && Order.ofReceipt(receipt);
   }
 
-  /** She may have paid, and the shop has not told yet. */
+  /** She is paying, or the shop has not told yet what came of it: nobody asks her for the money meanwhile. */
   get isPaymentOpen(): boolean {
-    const { receipt } = this._checkout;
-    return receipt !== undefined && receipt === this._paidReceipt;
+    return this._isPaymentOpen;
   }
 
   async submit(): Promise<void> {
@@ -46,7 +44,6 @@ export class SentOrder {
       await checkout.submit();
       if (checkout.receipt) {
         toast?.update('سفارش ثبت شد.', 'success');
-        this._told = toast;
         await this._ordered();
       } else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
       else if (checkout.operation) toast?.update('نتیجه ثبت سفارش را بررسی کنید.', 'warning');
@@ -63,25 +60,20 @@ export class SentOrder {
     if (!wasPlaced && this._checkout.receipt) await this._ordered();
   }
 
+  /** Asks quietly how things stand; of many news once more. */
+  renew(): Promise<void> {
+    return this._news.request();
+  }
+
   /** The page on which the order is paid; the shop knows what came of it. */
   async pay(): Promise<void> {
     const { order } = this;
-    // Whoever pays knows it, and the message would lie over the bank's page.
-    if (order) this._told?.dismiss();
-    if (!order || !(await payOrder(this._page.context, order))) return;
-    this._paidReceipt = this._checkout.receipt;
+    if (!order) return;
+    this._isPaymentOpen = true;
     this._notify();
-    await this.lookAtPayment();
-  }
-
-  async lookAtPayment(): Promise<void> {
-    if (await this._checkout.follow()) this._paidReceipt = undefined;
-    this._notify();
-  }
-
-  /** Something has happened to the account's orders. */
-  renew(): Promise<void> {
-    return this._news.request();
+    await payOrder(this._page.context, order);
+    await this._checkout.recover();
+    this._endPayment();
   }
 
   async reviewCart(): Promise<void> {
@@ -96,6 +88,11 @@ export class SentOrder {
   async showOrders(): Promise<void> {
     await this._finish();
     if (!this._isLeft) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
+  }
+
+  private _endPayment(): void {
+    this._isPaymentOpen &&= this._checkout.isCutOff;
+    this._notify();
   }
 
   /** The way on stays open on a phone that can't forget the receipt: the next checkout shows it once more. */

@@ -26,8 +26,6 @@ class Scene {
   };
   bootstrap: JsonObject = { business: { name: 'Zelvora' } };
   cartCheckoutReady = true;
-  /** What the checkout keeps on the phone. */
-  journal: string | undefined;
   tab = 0;
   query: CatalogQuery | undefined;
   answer: () => Promise<JsonObject> = async () => ({ id: 7 });
@@ -43,7 +41,6 @@ class Scene {
   open(link: string): StoreLinkOpening {
     const hub = {
       auth: this.auth,
-      platform: { secureStore: { read: async () => this.journal } },
       bootstrap: this.bootstrap,
       cartCheckoutReady: this.cartCheckoutReady,
       capability: (name: string) => this.capabilities.includes(name),
@@ -80,11 +77,6 @@ test.each<[string, Partial<Scene>, unknown]>([
   ['/product/another/', {}, undefined],
   ['/my-account/orders/', {}, { kind: 'orders' }],
   ['/checkout/', {}, { kind: 'checkout' }],
-  [
-    '/checkout/',
-    { cartCheckoutReady: false, journal: '{"operation":{"operation_id":"one"}}' },
-    { kind: 'checkout', followsOrder: true },
-  ],
   ['/about-us/', {}, { kind: 'businessInfo', section: 'about' }],
   ['/about-us/', { bootstrap: {} }, undefined],
   ['/checkout/', { capabilities: ['native_auth'] }, undefined],

@@ -9,7 +9,6 @@ import { isPassing } from '../../../data/passing-failure.ts';
 import { CatalogQuery } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
-import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
 import { checkOffer, LinkNotice, ownPage } from './own-page.ts';
 import { resolveProductCode } from './resolve-product-code.ts';
 
@@ -193,16 +192,8 @@ export class StoreLinkOpening extends ChangeNotifier {
     const isSameSession = hub.auth.hasAccount && hub.auth.sessionIdentity === session;
     if (!isSameSession) throw new StateError('Checkout session changed');
     if (hub.cartCheckoutReady) return { kind: 'checkout' };
-    if (await this._hasOrder()) return { kind: 'checkout', followsOrder: true };
-    if (!isCurrent()) return undefined;
     page.openCart?.();
     return StoreTab.cart;
-  }
-
-  /** There is an order to follow, whatever the cart holds. Where the phone can't tell, the cart shows it. */
-  private _hasOrder(): Promise<boolean> {
-    const { platform, auth } = this._hub;
-    return hasJournaledOrder(platform.secureStore, auth.accountId).catch(() => false);
   }
 
   private _show(state: OpeningState): void {
