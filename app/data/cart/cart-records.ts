@@ -145,12 +145,15 @@ export class CartRecords {
   }
 }
 
-function withoutProduct({ product: _, ...row }: JsonObject): JsonObject {
-  return row;
+/** Some shops name a row by its product alone. */
+function withoutProduct(row: JsonObject): JsonObject {
+  const { product: _, ...rest } = row;
+  return { id: rowId(row), ...rest };
 }
 
 /** The product of a row by its number; nothing when the row can't be told from it, or says nothing of it. */
-function productOf({ id, product }: JsonObject): [number, JsonObject][] {
-  const number = intValue(id);
-  return isJsonObject(product) && number > 0 && intValue(product.id) === number ? [[number, product]] : [];
+function productOf(row: JsonObject): [number, JsonObject][] {
+  const { product } = row;
+  const id = rowId(row);
+  return isJsonObject(product) && id > 0 && intValue(product.id) === id ? [[id, product]] : [];
 }
