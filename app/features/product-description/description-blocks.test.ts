@@ -172,3 +172,13 @@ test('what lies too deep is read as plain text, however deep it is', () => {
   const html = `<p>a</p>${'<div>'.repeat(depth)}<p>b</p><script>x</script><p><a href="/y">c</a></p>${'</div>'.repeat(depth)}d`;
   expect(outline(html)).toEqual(['a', 'b c', 'd']);
 });
+
+test.each([
+  ['a table of 90,000 cells', `<table>${'<tr><td>a<td>b<td>c'.repeat(30_000)}</table>`],
+  ['20,000 links', '<a href="/x/">a</a> '.repeat(20_000)],
+  ['as many words as there are in a long book', 'برد LM358 '.repeat(100_000)],
+])('%s are not read to their end', (_, html) => {
+  const { blocks } = readDescription(`<p>first</p>${html}<p>last</p>`, { baseUri: undefined });
+  const shown = JSON.stringify(blocks);
+  expect([shown.includes('first'), shown.includes('last'), shown.includes('…')]).toEqual([true, false, true]);
+});

@@ -14,6 +14,13 @@ export type HtmlNode = HtmlElement | string;
 /** How deep elements may lie in each other. Below, only their text is kept, so that nobody need fear a deep tree. */
 const deepest = 64;
 
+/** So much is read, in elements: more would have the page stand still while it is drawn. Three dots tell of the rest. */
+const longest = 10_000;
+/** A link takes as long as so many other elements. */
+const linkCost = 20;
+/** So many letters take as long as an element. */
+const lettersInElement = 20;
+
 const pictures = new Set(['img', 'svg', 'canvas', 'video']);
 /** Left out with everything inside. */
 const dropped = new Set([
@@ -63,6 +70,7 @@ export function readHtml(html: string): HtmlElement {
   // What lies too deep has the place of the element that holds its text.
   const open = [root];
   let droppedDepth = 0;
+  let length = 0;
   const addText = (text: string) => {
     const { children } = open.at(-1) ?? root;
     const last = children.length - 1;
@@ -83,12 +91,19 @@ export function readHtml(html: string): HtmlElement {
         open.push(parent);
         return;
       }
+      length += name === 'a' ? linkCost : 1;
+      if (length > longest) {
+        droppedDepth++;
+        return;
+      }
       const element = { name, attributes, parent, children: [], depth: parent.depth + 1 };
       parent.children.push(element);
       open.push(element);
     },
     ontext(text) {
-      if (droppedDepth === 0) addText(text);
+      if (droppedDepth > 0 || length > longest) return;
+      addText(text.slice(0, (longest - length) * lettersInElement));
+      length += text.length / lettersInElement;
     },
     onclosetag(name) {
       if (droppedDepth > 0) {
@@ -100,6 +115,7 @@ export function readHtml(html: string): HtmlElement {
     },
   });
   parser.end(html.replace(/\r\n?/g, '\n'));
+  if (length > longest) root.children.push('…');
   return root;
 }
 
