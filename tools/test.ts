@@ -102,6 +102,7 @@ checks.push(
   ]),
 );
 checks.push(await runStarted('links from outside', 'tools/links.ts'));
+checks.push(await runStarted('a phone of somebody else', 'tools/check-strange-phone.ts'));
 for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applications'])
   checks.push(await runStarted(`between phones: ${meeting}`, `tools/phones/${meeting}.ts`));
 checks.push(await runStarted('start', 'tools/check-start.ts'));

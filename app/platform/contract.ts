@@ -11,8 +11,8 @@ import type {
 } from './platform.ts';
 
 /**
- * Every call between page and host. A call takes one value and answers with one; both travel as
- * JSON and bytes. The types bind both ends: neither compiles until it answers everything here.
+ * Every call between page and host. A call takes one value and answers with one; `docs/phone-and-shop.md` tells how they
+ * travel. The types bind both ends: neither compiles until it answers everything here.
  */
 type Call<Input = void, Output = void> = (input: Input) => Promise<Output>;
 
@@ -36,6 +36,10 @@ export interface TransferRequest {
   readonly transfer: TransferId;
   readonly method: string;
   readonly url: string;
+  /**
+   * Sent as given. Only where they name neither "Accept-Encoding" nor "Range", the host asks for what it can unpack, and
+   * hands over the plain body; otherwise the body comes as the server has sent it.
+   */
   readonly headers: readonly (readonly [string, string])[];
   readonly body: string | Uint8Array | null;
   /** The page will read the answer's body. */
@@ -52,9 +56,9 @@ export interface TransferHead {
   readonly status: number;
   readonly reason: string;
   readonly headerList: readonly (readonly [string, string])[];
-  /** Where a browser window can fetch a long body from its host: many times faster than in messages. */
+  /** Where a browser window can fetch a long body from its host: many times faster than in messages. A phone says null. */
   readonly address: string | null;
-  /** The beginning of a body that is read, when it came together with the head; a short one has no more. */
+  /** The beginning of a body that is read, if it came together with the head; else `read` begins with it. */
   readonly first: BodyPiece | null;
 }
 
@@ -66,8 +70,12 @@ export interface TransferSave {
 }
 
 interface HttpCalls {
+  /** Answers as soon as the head is there, whatever its status: redirects are not followed. */
   send: Call<TransferRequest, TransferHead>;
-  /** The next piece of the body. The host reads on only when it is asked. */
+  /**
+   * The next piece of the body. The page asks for up to eight at once, and they must be answered in order. The host reads
+   * on only when it is asked.
+   */
   read: Call<TransferId, BodyPiece>;
   /** Writes the body to a file and answers with the number of bytes. */
   save: Call<TransferSave, number>;
@@ -228,7 +236,7 @@ export interface WebViewBounds {
 interface WebViewCalls {
   /** Makes an empty page that has no rights; see `WebView`. */
   open: Call<{ readonly view: WebViewId; readonly scripts: boolean }>;
-  /** Loads a document. A phone draws it itself; a browser window is told where it finds the document. */
+  /** Loads a document. A phone draws it itself, and answers null; a browser window is told where it finds the document. */
   load: Call<{ readonly view: WebViewId; readonly url: string }, string | null>;
   /** Where a phone draws the page; without a place it is hidden. */
   place: Call<{ readonly view: WebViewId; readonly bounds: WebViewBounds | null }>;
@@ -236,21 +244,27 @@ interface WebViewCalls {
   drawn: Call<WebViewId>;
   canGoBack: Call<WebViewId, boolean>;
   goBack: Call<WebViewId>;
-  /** Stops the page's scripts, puts an empty document in its place and removes it. */
+  /** Stops the page's scripts, puts an empty document in its place and removes it. A last `place` may follow. */
   close: Call<WebViewId>;
 }
 
-/** What the host answers. */
+/** What the host answers. Without the services that say what they cost, the application still takes orders. */
 export interface HostCalls {
   readonly channels: HostChannelCalls;
   readonly http: HttpCalls;
+  /** Without them news of the shop come later, over `http`. */
   readonly sockets: SocketCalls;
+  /** Without them no other application on the phone can be paired with this one. */
   readonly loopback: LoopbackCalls;
+  /** Without them each photo is fetched anew after a start, and nothing can be downloaded. */
   readonly files: FileCalls;
   readonly preferences: PreferenceCalls;
   readonly secureStore: SecureStoreCalls;
+  /** Without them the catalog can't be searched offline. */
   readonly databases: DatabaseCalls;
+  /** Without it there is neither clipboard nor sharing, and no link leads out of the application. */
   readonly device: HostDeviceCalls;
+  /** Without them no order can be paid on the web page of a bank. */
   readonly webViews: WebViewCalls;
 }
 
@@ -290,7 +304,7 @@ export interface PageCalls {
 /** The one long text that stands in the page itself: from the shop's description of itself the first screen is drawn. */
 export const firstText = 'bootstrap';
 
-/** What the page knows before its first call, so that start-up waits for nothing. */
+/** What the page knows before its first call, so that start-up waits for nothing. The host writes it into the page. */
 export interface PageStart {
   /** She comes by a notification of the present push binding: its event. `takeOpened` gives it, too. */
   readonly awaitedNotice: string | null;

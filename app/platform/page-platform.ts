@@ -11,8 +11,8 @@ import { SocketWire, takenOver } from './socket-wire.ts';
 
 /** What the host writes into the page that it serves, as JSON in the script element "page-start". */
 export interface PageDocument extends PageStart {
-  /** Where a long preference can be read at once, by its key. */
-  readonly textPath: string;
+  /** Where a long preference can be read at once, by its key; needed where `preferences` leaves any out. */
+  readonly textPath?: string;
   /** The way back to the host. A phone's web view gets its port with a message instead. */
   readonly socket?: {
     readonly path: string;
@@ -81,7 +81,7 @@ function socketAddress(path: string): string {
  * Preferences are read without waiting, and most long ones are never read. The few that start-up needs
  * are worth the one request that a page can make synchronously.
  */
-function readTextNow({ textPath, socket }: PageDocument, key: string): string | undefined {
+function readTextNow({ textPath = '', socket }: PageDocument, key: string): string | undefined {
   const request = new XMLHttpRequest();
   request.open('GET', textPath + encodeURIComponent(key), false);
   if (socket) request.setRequestHeader('Authorization', `Bearer ${socket.token}`);

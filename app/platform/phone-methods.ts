@@ -5,25 +5,40 @@ import type { JsonObject } from '../base/json.ts';
  * what a sound end sends: whoever gets one reads it like anything else from outside. Nothing travels as null.
  *
  * A phone may lack a channel or a method; the call then ends with "no handler", and the application does without. It
- * only needs `getDistributionContext`.
+ * needs `getDistributionContext` to start, and `recordNativeOtpWitness` to sign anybody in by phone number. What is lost
+ * without the others stands beside them.
  */
 export interface PhoneMethods {
   'zelvora/platform': PlatformMethods;
+  /** Codes of text messages must be typed. */
   'zelvora/auth': SmsMethods;
+  /** Nobody signs in with a Google account. */
   'zelvora/google_accounts': GoogleMethods;
+  /** An address has to be found on the map. */
   'zelvora/location': LocationMethods;
+  /** Nothing: the page draws its own messages and questions. */
   'zelvora/native_feedback': FeedbackMethods;
+  /** Photos that must not be captured are never shown, and those of the gallery are such. */
   'zelvora/product-photo-security': PhotoSecurityMethods;
+  /** The home screen has no widgets. */
   'zelvora/home_widgets': HomeWidgetMethods;
+  /** No file goes with a request, and none that was downloaded can be opened. */
   'ir.zelvora.app/files': FileMethods;
+  /** No code is scanned. */
   'zelvora/product-qr': ScannerMethods;
+  /** No product is passed to a phone nearby. */
   'zelvora/product-ble': BluetoothMethods;
+  /** No cart is passed to a phone nearby. */
   'zelvora/line-exchange': LineExchangeMethods;
+  /** No catalog file is taken from elsewhere. */
   'zelvora/catalog_exchange': CatalogExchangeMethods;
+  /** The offline catalog is only renewed while the application is open. */
   'zelvora/catalog_refresh': CatalogRefreshMethods;
+  /** These three: nobody hears of her orders while the application is closed. */
   'zelvora/push': PushMethods;
   'zelvora/push-client': PushClientMethods;
   'zelvora/push-client/background': { 'MessagingBackground#initialized'(): null };
+  /** New versions must be installed by hand. */
   'zelvora/updates': UpdateMethods;
 }
 
@@ -105,8 +120,9 @@ interface PlatformMethods {
   /** Gives the folder's name. Fails with "gallery_card_permission". */
   saveGalleryCard(picture: { name: string; bytes: Uint8Array }): string | null;
 
-  /** Keeps one step of a sign-in by code, and numbers it from 1. */
+  /** Keeps one step of a sign-in by code, and numbers it from 1. Without an answer there is no such sign-in. */
   recordNativeOtpWitness(step: OtpWitness): number;
+  /** The same for a code that the phone has handed over by itself. */
   recordNativeOtpAutofill(code: { request_id: string; challenge_digest: string }): null;
   /** Has the shopper confirm her account anew. Fails with "cancelled" when she does not. */
   reauthenticateGoogle(proof: { serverClientId: string; nonce: string }): { idToken: string };
