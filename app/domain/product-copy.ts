@@ -9,23 +9,10 @@ import { Product } from './product.ts';
 const tellers = ['row', 'tile', 'family', 'page'] as const;
 export type Teller = (typeof tellers)[number];
 
-/** What a row says as well as anybody. Of all else it may say a part only. */
-const rowKeys = [
-  'name',
-  'display_name',
-  'zelvora_condition',
-  'sku',
-  'part_number',
-  'permalink',
-  'stock_status',
-  'price',
-  'regular_price',
-  'sale_price',
-  'price_html',
-  'variation_count',
-];
+/** Of these a row may say a part only. */
 const photoKeys = ['images', 'card_image', 'photo_status', 'product_photos', 'has_images'];
 const modelKeys = ['variations', 'model_codes'];
+const featureKeys = ['attributes'];
 
 /** The copy with the name of who has told it. */
 export function toldBy(teller: Teller, product: Product): Product {
@@ -56,19 +43,26 @@ export function withNewerCopy(known: Product, next: Product): Product {
   return isSame ? known : new Product(json);
 }
 
+/** A row holds for all that it tells. Where it may say a part only, the longer word stays until the row contradicts it. */
 function withRow(known: Product, row: Product): JsonObject {
-  const json = { ...row.json, ...known.json };
-  const take = (keys: readonly string[]) => {
-    for (const key of keys) if (row.json[key] !== undefined) json[key] = row.json[key];
+  const { told_by = null } = known.json;
+  const json: JsonObject = { ...known.json, ...row.json, told_by };
+  const take = (keys: readonly string[], { json: source }: Product) => {
+    for (const key of keys) {
+      if (source[key] !== undefined) json[key] = source[key];
+      else if (source === row.json) delete json[key];
+    }
   };
-  take(rowKeys);
-  // Another photo, or other models: what the page has said of them is over.
   const photo = row.cardImage?.url;
-  if (photo ? photo !== known.cardImage?.url : row.json.photo_status) {
-    for (const key of photoKeys) delete json[key];
-    take(photoKeys);
-  }
-  if (row.variationCount !== known.variationCount) take(modelKeys);
+  const hasOtherPhoto = photo ? photo !== known.cardImage?.url : Boolean(row.json.photo_status);
+  take(photoKeys, hasOtherPhoto ? row : known);
+  const codes = known.cardCodes();
+  const hasOtherModels =
+    row.variationCount !== known.variationCount || row.cardCodes().some((code) => !codes.includes(code));
+  take(modelKeys, hasOtherModels ? row : known);
+  take(featureKeys, known);
+  // Some shops tell the maker's number among the features.
+  if (row.partNumber && row.partNumber !== new Product(json).partNumber) take(featureKeys, row);
   return json;
 }
 

@@ -22,8 +22,8 @@ import { captionWithout, hasPublicTitle, modelCodeOf } from './product-title.ts'
  * A shop product, read from the shop's JSON as it is asked for. Nothing here fails on odd data: what is
  * missing or of another type gives an empty value. The map must not change any more once it is wrapped.
  *
- * A new field is a getter here. If cards show it, `tile-json.ts` and `product-copy.ts` name its key too: otherwise cart
- * and favourites lose it when they are stored, and lists don't renew it once the product's page was read.
+ * A new field is a getter here. If cards show it, `tile-json.ts` names its key too: otherwise cart and favourites lose it
+ * when they are stored.
  */
 export class Product {
   readonly json: JsonObject;

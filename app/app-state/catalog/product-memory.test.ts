@@ -79,7 +79,12 @@ describe('whatever is told first, nothing that is known of a product is lost', (
       'a model in the cart, among its family and on its page',
       modelPage,
       ['attributes', 'images', 'description'],
-      [said({ ...brief, attributes: [] }), said(modelRow(family, model), 'family'), said(modelPage, 'page')],
+      [
+        said({ ...brief, attributes: [] }),
+        said(modelRow(family, model), 'family'),
+        said(modelRow(family, model), 'family'),
+        said(modelPage, 'page'),
+      ],
     ],
   ])('%s', (_name, whole, keys, steps) => {
     for (const order of ordersOf(steps)) {
@@ -100,6 +105,33 @@ describe('whatever is told first, nothing that is known of a product is lost', (
     expect([known?.json.name, known?.inStock, known?.cardImage?.url]).toEqual(['New', false, photo.src]);
     said({ ...row, variation_count: 1, variations: [{ id: 5, sku: 'NEW' }] })(memory);
     expect(memory.get(family.id)?.cardCodes()).toContain('NEW');
+  });
+
+  test.each<[string, JsonObject, (known: Product) => unknown, unknown]>([
+    ['that it has models now', { type: 'variable', variation_count: 2 }, ({ type }) => type, 'variable'],
+    ["another maker's number", { mpn: 'N2' }, ({ partNumber }) => partNumber, 'N2'],
+    [
+      "another maker's number, among the features",
+      { attributes: [{ name: 'MPN', terms: [{ name: 'N2' }] }] },
+      ({ partNumber }) => partNumber,
+      'N2',
+    ],
+    [
+      'one model in the place of another',
+      { type: 'variable', variation_count: 1, variations: [{ id: 6, sku: 'M6' }] },
+      (known) => known.cardCodes(),
+      ['S1', 'M6'],
+    ],
+    ['where it belongs', { category_ids: [4] }, ({ json }) => json.category_ids, [4]],
+  ])('after its page was read, a row tells %s', (_, news, look, expected) => {
+    const { memory } = newMemory();
+    const model = { type: 'variable', variation_count: 1, variations: [{ id: 5, sku: 'M5', name: 'Five' }] };
+    const attributes = [{ name: 'MPN', terms: [{ name: 'N1' }] }];
+    const page = { id: 1, name: 'Board', sku: 'S1', category_ids: [3], attributes };
+    said({ ...page, ...(news.variations ? model : { type: 'simple' }) }, 'page')(memory);
+    said({ ...page, ...news })(memory);
+    const known = memory.get(1);
+    expect(known && look(known)).toEqual(expected);
   });
 });
 
