@@ -36,7 +36,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** When somebody signs in or out, nothing of the shopper before stays behind. */
+/** Invalidates what belongs to the former shopper as soon as somebody signs in or out. */
 export class IdentityChanges {
   private readonly _hub: Surroundings;
   private _last: string | undefined;
@@ -46,7 +46,7 @@ export class IdentityChanges {
     this._hub = hub;
   }
 
-  /** Hears everything that the session has to tell; most of it concerns the same shopper. */
+  /** Called with every notice of the session. Most of them concern the same shopper. */
   sessionChanged(): void {
     const { auth, live, notify } = this._hub;
     this.tellClientSupport();
@@ -100,7 +100,7 @@ export class IdentityChanges {
     return loading || loadingMore || loadedPages > 0 || products.length > 0 || watchedPage.view !== undefined;
   }
 
-  /** What the account may do could not be asked, or not be granted: it must not stay so. */
+  /** The account's permissions are not known: they are read again after the outage. */
   private _checkLater(): void {
     this._stopWaiting?.();
     this._stopWaiting = this._hub.recovery.whenBack(() => this._checkAccount());

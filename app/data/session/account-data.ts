@@ -35,18 +35,18 @@ export class AccountData {
   }
 
   /**
-   * Something may have changed in the account: its profile is read again. However much happens meanwhile, or soon
-   * after, asks for one more reading. When one fails, the last known profile stays.
+   * Revalidates the profile after a change in the account. Throttled: all changes that come during a reading, or soon
+   * after it, lead to one more. When a reading fails, the last known profile stays.
    */
   async followProfile(): Promise<void> {
     this._hasNews = true;
     if (this._isFollowing) return;
     this._isFollowing = true;
-    const breaths = new BackOff(1000, 4000); // news seldom come alone
+    const pauses = new BackOff(1000, 4000); // changes seldom come alone
     while (this._hasNews) {
       this._hasNews = false;
       await this.refreshProfile().catch(() => undefined);
-      await delay(this._session.clock, breaths.next());
+      await delay(this._session.clock, pauses.next());
     }
     this._isFollowing = false;
   }
@@ -74,8 +74,8 @@ export class AccountData {
   }
 
   /**
-   * One page of the orders. While the shop can't tell it, the last one that was read, marked "cached"; with "passing"
-   * when the shop may tell it later.
+   * One page of the orders, network first: if it can't be read, the copy of the last reading comes, marked "cached",
+   * and "passing" when trying again may help.
    */
   async orders(page: number): Promise<JsonObject> {
     const key = String(page);

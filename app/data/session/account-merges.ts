@@ -3,10 +3,13 @@ import type { SessionStorage } from './session-storage.ts';
 
 export type AccountMergeStatus = 'prepared' | 'uncertain' | 'completed' | 'requiresLogin' | 'rejected';
 
-/** Brings what the device alone knows of the merged account to the one that remains. */
+/** Copies the drafts that only this device has from the merged account to the one that remains. */
 export type PreserveDrafts = () => Promise<void>;
 
-/** One merge of two accounts, as the session and the pages see it. Its runs answer true when the accounts are one. */
+/**
+ * One merge of two accounts, as the session and the pages see it. Its requests resolve to true when the accounts are
+ * one.
+ */
 export interface AccountMerge {
   readonly operationId: string;
   readonly planId: string;

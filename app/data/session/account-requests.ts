@@ -26,7 +26,7 @@ export interface RequestOptions {
   readonly bodyBytes?: Uint8Array;
   /** May replace the standard headers, but never the session's token. */
   readonly extraHeaders?: Readonly<Record<string, string>>;
-  /** Awaited as soon as status and headers are there; hears the shop's own reference of a sign-in step. */
+  /** Awaited as soon as status and headers are there; gets the shop's own reference of a sign-in step. */
   readonly onOtpResponse?: (status: number, reference: string | undefined) => Promise<void>;
   readonly onResponse?: (status: number, headers: ReadonlyMap<string, string>) => void;
   /** Whether a 401 leads to one reading of the profile and, for a read, to one more try; true when not given. */
@@ -47,14 +47,17 @@ const profilePath = '/account/profile';
 const auditHeader = 'x-zelvora-auth-request';
 const incident = /^[A-Za-z0-9_-]{16,64}$/;
 
-/** The one road of all account traffic. An answer never reaches a session other than the one that asked. */
+/**
+ * The HTTP client for all requests about the account. It adds the session's token, repeats a lost read once, and
+ * drops an answer when the session has changed meanwhile.
+ */
 export class AccountRequests {
   private readonly _baseUrl: string;
   private readonly _client: BoundedHttp;
   private readonly _apiRoutes: StoreApiRoutes | undefined;
   private readonly _session: AuthSession;
   private readonly _access: NativeAccountAccess;
-  /** A read was lost twice, and nothing has been answered since: the shop may be down, and is not asked twice each time. */
+  /** A circuit breaker: after a read was lost twice, reads are not repeated until the shop has answered something. */
   private _isCutOff = false;
 
   constructor(options: AccountRequestsOptions) {
@@ -105,7 +108,7 @@ export class AccountRequests {
           await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
         },
       });
-    // The stream of events has its own way to go on.
+    // The event stream reconnects by itself.
     const isRepeatedRead = isRead(method) && !asksForEvents && !this._isCutOff;
     const asked = isRepeatedRead ? onceMore(send, () => !authenticated || isCurrent()) : send();
     const response = await asked.catch((error: unknown) => {

@@ -22,7 +22,7 @@ export function publicBrowsingOnly(): AuthFailure {
   return new AuthFailure(403, publicBrowsingMessage, { code: 'public_browsing_only' });
 }
 
-/** The answer to a question of a session that has ended or been replaced since. */
+/** For an answer whose session has ended or been replaced since the request. */
 export function formerSession(): AuthFailure {
   return new AuthFailure(401, 'درخواست به نشست قبلی تعلق دارد.');
 }

@@ -14,7 +14,7 @@ export type AuthKind = 'main' | 'pending-phone' | 'mini-app';
 
 /** Called when the held session ends or something about it changes. */
 export interface SessionListener {
-  /** Everything that hangs on the session must let go of it. */
+  /** Whatever depends on the session must be cancelled. */
   ending(): void;
   /** The session is gone from memory. */
   ended(): void;
@@ -40,7 +40,7 @@ interface SessionEnd {
 /** The record is written often: of an account of ten years it holds the newest orders. */
 const storedOrderPages = 3;
 
-/** The one held session, in memory and in the secure store, whose writes run one after another. */
+/** The signed-in session, in memory and in the secure store. Access to the store is serialized. */
 export class AuthSession {
   readonly clock: ShopClock;
   readonly kind: AuthKind;
@@ -88,7 +88,7 @@ export class AuthSession {
     return this.kind !== 'mini-app' && this.signedIn;
   }
 
-  /** Names this very sign-in as long as it lasts. */
+  /** The id of this sign-in while it lasts. */
   get identity(): string | undefined {
     return this.hasAccount ? this.sessionId : undefined;
   }
@@ -102,21 +102,21 @@ export class AuthSession {
     return this.merges.needsRecovery(this.accountId);
   }
 
-  /** Gives a test that holds as long as the session of this moment is the signed-in one. */
+  /** Returns a check: is the session of this moment still the signed-in one? */
   watch(): () => boolean {
     const { accessToken, generation } = this;
     return () =>
       !this.disposed && this.accessToken === accessToken && this.generation === generation && this.signedIn;
   }
 
-  /** Gives a test that holds until somebody signs in or out, or a session ends. */
+  /** Returns a check: has nobody signed in or out, and no session ended, since this moment? */
   watchSignIns(): () => boolean {
     const { generation, signInGeneration } = this;
     return () =>
       !this.disposed && this.generation === generation && this.signInGeneration === signInGeneration;
   }
 
-  /** Takes an accepted session in the place of whatever was held. */
+  /** Makes an accepted session the signed-in one. */
   take(session: Session): void {
     this.orderPages.clear();
     this.merges.heldMerge = undefined;
@@ -128,7 +128,7 @@ export class AuthSession {
     this.scheduleExpiry();
   }
 
-  /** Takes what the last run left; the caller decides whether it still lives. */
+  /** Restores the stored session; the caller checks whether it has expired. */
   takeRecord(record: SessionRecord): void {
     this.accessToken = record.accessToken;
     this.expiresAt = record.expiresAt;
@@ -137,7 +137,7 @@ export class AuthSession {
     this.orderPages = new Map(record.orders);
   }
 
-  /** Runs a step on the secure store after all earlier ones; an earlier failure never stops a later step. */
+  /** Serializes access to the secure store. An earlier failure never stops a later step. */
   store<T>(action: (storage: SessionStorage) => Promise<T>): Promise<T> {
     return this._writes.run(() => action(this._storage));
   }
@@ -180,7 +180,7 @@ export class AuthSession {
     return this._endRecord(end);
   }
 
-  /** Sees to it that the session ends at its time. There is no refresh: an expired session is over. */
+  /** Signs out when the session expires; there is no token refresh. */
   scheduleExpiry(): void {
     this._expiryTimer?.cancel();
     if (this.expiresAt === undefined) return;

@@ -10,14 +10,14 @@ const capabilityNames: readonly AdminCapability[] = [
   'admin_product_photos',
 ];
 
-/** The one sign-in that an answer about the account belongs to. */
+/** The sign-in to which an answer about the account belongs. */
 export interface AccessScope {
   readonly sessionGeneration: number;
   readonly accountId: number;
   readonly sessionId: string;
 }
 
-/** One fresh reading of the account, from its question to its answer. */
+/** One permission check, from its request to its answer. */
 export interface CheckTicket {
   readonly accessGeneration: number;
   readonly signInGeneration: number;
@@ -33,8 +33,8 @@ interface AccessOptions {
 }
 
 /**
- * What the shop last said, fresh and for this very sign-in, about the account: which parts of the shop it
- * administers, and whether it is suspended. Cached or late answers decide nothing.
+ * The account's admin permissions and its suspension, as the shop last confirmed them for this sign-in. Cached and
+ * outdated answers are ignored.
  */
 export class NativeAccountAccess {
   private readonly _session: AuthSession;

@@ -16,13 +16,13 @@ export function nativeOtpAuditReference(text: string | null | undefined): string
   return text && /^[a-f0-9]{24}$/.test(text) ? text : undefined;
 }
 
-/** Stands for the phone wherever the phone itself must not be written down. */
+/** The hash that stands for a phone number in the audit trail. */
 export function nativeOtpRecipientDigest(phone: string): string {
   if (!/^\+989[0-9]{9}$/.test(phone)) throw new NativeOtpWitnessUnavailable();
   return hex(sha256(encodeUtf8(phone)));
 }
 
-/** Stands for an issued code. */
+/** The hash that stands for an issued code in the audit trail. */
 export function nativeOtpChallengeDigest(challengeId: string): string {
   if (!/^[a-f0-9]{32}$/.test(challengeId)) throw new NativeOtpWitnessUnavailable();
   return hex(sha256(encodeUtf8(`zelvora-native-otp-challenge/v1:${challengeId}`)));

@@ -6,8 +6,8 @@ import type { AuthSession } from './auth-session.ts';
 import type { Session } from './session-record.ts';
 
 /**
- * The credentials of one session for its push messages: they are ordered only while it is the held one,
- * but can be cancelled until it would have expired, whoever is signed in by then.
+ * One session's credentials for registering push messages. Registering needs the session to be signed in;
+ * unregistering works until it would have expired, whoever is signed in by then.
  */
 export class PushSessionLease {
   readonly sessionId: string;

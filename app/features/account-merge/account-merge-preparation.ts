@@ -15,7 +15,7 @@ import { type MergeOwner, PendingAccountMerge } from './pending-account-merge.ts
 /** How long the source session may ask for the outcome. */
 const recoveryTime = 900_000;
 
-/** Writes down a merge that the shopper has agreed to, or gives back the same one. Nothing is sent yet. */
+/** Records a merge that the shopper has confirmed, or returns it if it is recorded already. Nothing is sent yet. */
 export async function prepareAccountMerge(owner: MergeOwner, intent: MergeIntent): Promise<AccountMerge> {
   const { session } = owner;
   const { merges, sessionId, accessToken, signInGeneration, clock } = session;
@@ -61,7 +61,7 @@ export async function prepareAccountMerge(owner: MergeOwner, intent: MergeIntent
   return merge;
 }
 
-/** Takes up the merge of an earlier run; fails when its journal can't be read. */
+/** Restores the merge of an earlier run; fails when its journal can't be read. */
 export async function restoreAccountMerge(owner: MergeOwner, journal: string): Promise<void> {
   const { clock, merges } = owner.session;
   const now = clock.phone.now();
@@ -71,7 +71,7 @@ export async function restoreAccountMerge(owner: MergeOwner, journal: string): P
   merge.scheduleAuthorityExpiry();
 }
 
-/** Takes up a merge of an earlier run, with as much authority as is left of it. */
+/** The recorded merge, with as much authority as is left of it. */
 function restoredMerge(owner: MergeOwner, record: MergeRecord): PendingAccountMerge {
   const { clock } = owner.session;
   let { receipt, status, sourceToken, sourceMerged } = record;

@@ -21,7 +21,7 @@ export interface CopyIntent {
   readonly after: string;
 }
 
-/** What was planned before a merge, and how the drafts of both accounts lay then. */
+/** The write-ahead journal of the copies, with the drafts that both accounts had when it was written. */
 export interface MergeDraftJournal {
   readonly copies: readonly CopyIntent[];
   readonly sourceInventory: JsonObject;

@@ -28,8 +28,8 @@ export type SecureMergeDraftVault = Pick<SecureStore, 'read' | 'readAll' | 'writ
 type IsFilled = (form: JsonObject, values: JsonObject) => boolean;
 
 /**
- * Unsent work that only this device knows follows its account into the merged one. Nothing is deleted, and nothing
- * of the remaining account is replaced that was worth keeping.
+ * Copies the drafts that only this device has into the account that remains. A write-ahead journal lets the copying
+ * go on after a restart. Nothing is deleted, and no draft of the remaining account is overwritten unless it is empty.
  */
 export class MergeDrafts {
   private readonly _vault: SecureMergeDraftVault;
@@ -40,7 +40,7 @@ export class MergeDrafts {
     this._isFilled = isFilled;
   }
 
-  /** Plans the copies and writes the plan down; gives their number. Fails with what must be finished first. */
+  /** Writes the planned copies to the journal and returns their number. Fails with what must be finished first. */
   async stage(operationId: string, source: number, target: number): Promise<number> {
     if (!(source >= 1) || !(target >= 1) || source === target) throw new FormatError('Invalid merge owners');
     const move = { operationId, source, target };
@@ -95,7 +95,7 @@ export class MergeDrafts {
     if (!copies.every(isUntouched)) throw new MergeDraftFailure(changed);
   }
 
-  /** Makes the copies once the accounts are merged. Running it again makes only those that are missing. */
+  /** Makes the copies once the accounts are merged. Idempotent: another run makes only those that are missing. */
   async apply(operationId: string, source: number, target: number): Promise<void> {
     const { copies, sourceInventory, targetInventory } = await this._journal({ operationId, source, target });
     const entries = await this._vault.readAll();

@@ -29,8 +29,8 @@ interface Run {
 }
 
 /**
- * One merge of two accounts, written down before anything is sent. It is sent under one id, and a lost answer is
- * settled by reading the outcome, so that the accounts are merged once or not at all.
+ * One merge of two accounts. It is recorded before it is sent, under one id (idempotency key), and after a lost
+ * answer its outcome is read: the accounts are merged once or not at all.
  */
 export class PendingAccountMerge implements AccountMerge {
   readonly operationId: string;
@@ -243,7 +243,7 @@ export class PendingAccountMerge implements AccountMerge {
     }
   }
 
-  /** Gives a test that holds as long as the answer to a question of this moment may still be used. */
+  /** Returns a check: may the answer to a request of this moment still be used? */
   private _watch(inTargetMode: boolean): () => boolean {
     const session = this._session;
     const { signInGeneration, accessToken, sessionId } = session;

@@ -31,8 +31,8 @@ const inFlight: ReadonlySet<string | undefined> = new Set([
 ]);
 
 /**
- * Reads and edits the exchange rates, which the shop changes in its own time. An edit is kept on the phone before it
- * is sent, and sent once: what became of it is asked for under its id, also after a restart.
+ * Reads and edits the exchange rates. The shop applies an edit asynchronously, so it is recorded on the phone, sent
+ * once, and its outcome is read under its id, also after a restart.
  */
 export class AdminCurrency {
   private readonly _auth: AuthController;

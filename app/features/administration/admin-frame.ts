@@ -3,21 +3,21 @@ import { type AdminCapability, type CheckTicket, isFresh } from '../../data/sess
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { adminFailure, adminFailureOf } from './admin-failure.ts';
 
-/** The reading of the account that lets somebody administer. Another reading is another grant. */
+/** The permission check that lets somebody administer. Another check is another grant. */
 export type AdminGrant = CheckTicket;
 
 interface AdminRequestOptions {
-  /** A write names itself in "request_id". */
+  /** Its "request_id" is the idempotency key. */
   readonly body?: JsonObject & { readonly request_id: string };
   /** The one status that counts; 200 when not given. */
   readonly expected?: number;
-  /** The state that the write starts from: the shop refuses it when there is a newer one. */
+  /** Optimistic locking: the state that the write starts from. The shop refuses it when there is a newer one. */
   readonly revision?: string;
 }
 
 /**
- * What all administering has in common. Nothing counts unless the grant it began with still holds after every wait,
- * and an answer only when the shop itself gave it just now.
+ * Sends the requests of administrators. The grant is checked again after every wait, and answers from a cache are
+ * refused.
  */
 export class AdminFrame {
   private readonly _auth: AuthController;

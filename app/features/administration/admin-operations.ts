@@ -11,7 +11,7 @@ import type { CurrencyIntent } from './currency-intent.ts';
 
 const sessions = new WeakMap<AuthController, AdminOperations>();
 
-/** What one sign-in has read to edit it, and what it has under way. Nothing of it reaches another sign-in. */
+/** The edits of one sign-in: what they start from, and the one under way. Another sign-in sees nothing of them. */
 export class AdminOperations {
   readonly scope: AccessScope;
   /** Where an edit of the rates is kept until its outcome is known. A new sign-in has another key. */

@@ -8,7 +8,7 @@ import { type AdminProductTitle, isTitle, parseAdminTitle } from './admin-produc
 
 const capability = 'admin_product_title';
 
-/** Reads and writes the titles of products, one after another, each write from what was read last. */
+/** Reads and writes product titles, one request at a time. A write starts from the title that was read last. */
 export class AdminTitles {
   private readonly _auth: AuthController;
   private readonly _frame: AdminFrame;

@@ -7,8 +7,8 @@ import { AdminTitles } from './admin-titles.ts';
 import type { CurrencyCode } from './currency-intent.ts';
 
 /**
- * What the shop's own people can do with titles and exchange rates while they are signed in. Every failure is an
- * `AuthFailure`. It keeps nothing itself: two of them for one controller see the same.
+ * Editing of titles and exchange rates by administrators. Every failure is an `AuthFailure`. It has no state of its
+ * own: two of them for one controller see the same.
  */
 export class NativeManagement {
   private readonly _titles: AdminTitles;

@@ -33,12 +33,12 @@ interface PhotoWrite<Resource extends PhotoResource> {
 const capability = 'admin_product_photos';
 const mostBytes = 32_768;
 
-/** The requests that are out, for each session controller: whoever asks, there is one for a resource. */
+/** The paths with a request under way, for each session controller: a second request for the same one is refused. */
 const underWay = new WeakMap<AuthController, Set<string>>();
 
 /**
- * Reads and writes what the shop keeps about the photos of a product. A write names the state that it starts from
- * and is sent once: when its answer proves nothing, the shop's new state does. Every failure is an `AuthFailure`.
+ * Reads and writes the choice, order and priority of a product's photos. Writes use optimistic locking and are sent
+ * once: when the answer proves nothing, the shop's state is read. Every failure is an `AuthFailure`.
  */
 export class NativePhotoManagement {
   private readonly _auth: AuthController;

@@ -4,7 +4,7 @@ import { type PhotoRole, photoRoles } from './photo-candidate.ts';
 import { PhotoChoice } from './photo-choice.ts';
 import type { AdminPhotos } from './photo-records.ts';
 
-/** What somebody would have in place of the shop's choice of photos, not saved yet. */
+/** An unsaved edit of a product's choice of photos. */
 export class PhotoDraft {
   readonly choices: Record<PhotoRole, PhotoChoice>;
   private _base: AdminPhotos;

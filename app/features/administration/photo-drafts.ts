@@ -4,10 +4,10 @@ import type { PhotoDraft } from './photo-draft.ts';
 const mostDrafts = 8;
 const sessions = new WeakMap<AuthController, PhotoDrafts>();
 
-/** The unsaved drafts of one sign-in, by their owners. They end with the sign-in, or with the run. */
+/** The unsaved edits of one sign-in, by product, in memory only. The least recently used one is dropped first. */
 export class PhotoDrafts {
   private readonly _identity: string;
-  /** The last one remembered stands last. */
+  /** From the least to the most recently used one. */
   private readonly _drafts = new Map<string, PhotoDraft>();
 
   private constructor(identity: string) {
@@ -25,7 +25,7 @@ export class PhotoDrafts {
     return this._drafts.get(ownerKey);
   }
 
-  /** Keeps a draft as long as it differs from the shop; the oldest one gives way. */
+  /** Keeps a draft as long as it differs from the shop. */
   remember(ownerKey: string, draft: PhotoDraft): void {
     this._drafts.delete(ownerKey);
     if (!draft.dirty) return;

@@ -17,7 +17,10 @@ interface AccountRegistrationOptions {
   readonly accept: (answer: JsonObject) => Promise<boolean>;
 }
 
-/** Opens an account for a verified phone. What is sent is written down first, so that a lost answer costs nothing. */
+/**
+ * Opens an account for a verified phone. The request is recorded before it is sent; after a lost answer the next
+ * press sends the very same one, which counts once.
+ */
 export class AccountRegistration {
   private readonly _options: AccountRegistrationOptions;
 

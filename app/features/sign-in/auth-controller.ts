@@ -53,8 +53,8 @@ export interface AuthOptions {
 }
 
 /**
- * The one holder of the signed-in session, and the way to everything that belongs to an account. Screens and
- * services listen to it. This class is its face: each duty behind it is a class of its own.
+ * The signed-in session and its account, to which pages and services listen. This class is a facade: each duty behind
+ * it is a class of its own.
  */
 export class AuthController extends ChangeNotifier implements Account {
   static readonly digits = latinDigits;
@@ -127,7 +127,9 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.session.kind === 'mini-app';
   }
 
-  /** Names this very sign-in while it lasts; keep it to tell whether a later answer still belongs to it. */
+  /**
+   * The id of this sign-in while it lasts. Compare it after a wait, to see whether the answer still belongs to it.
+   */
   get sessionIdentity(): string | undefined {
     return this._duties.session.identity;
   }
@@ -200,7 +202,7 @@ export class AuthController extends ChangeNotifier implements Account {
     return prepareAccountMerge(this._duties, intent);
   }
 
-  /** Takes up the session of the last run; never fails. */
+  /** Restores the stored session; never fails. */
   async restore(): Promise<void> {
     if (!this.privateContextAllowed) return;
     if (!this.hasAccount) this._identity ??= deferred();
@@ -228,12 +230,12 @@ export class AuthController extends ChangeNotifier implements Account {
 
   // Requests
 
-  /** The one road of account traffic. Refusals are an `AuthFailure`, a lost connection stays what it is. */
+  /** Sends a request in the account's name. A refusal is thrown as an `AuthFailure`, a lost connection as it is. */
   request(method: string, path: string, options?: RequestOptions): Promise<JsonObject> {
     return this._duties.requests.request(method, path, options);
   }
 
-  /** What happened to the account since a cursor; waits for news up to ten seconds. */
+  /** Long polling: what happened to the account since a cursor. The shop waits for news up to ten seconds. */
   readAccountEventStream(cursor: number, signal?: AbortSignal): Promise<JsonObject> {
     return this.request('GET', `/account/events?cursor=${cursor}&wait=10`, {
       extraHeaders: { Accept: 'text/event-stream' },

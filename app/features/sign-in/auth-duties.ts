@@ -53,7 +53,7 @@ export interface AuthDutiesOptions {
   };
 }
 
-/** The duties of one session controller, tied together. */
+/** The composition root of a session controller: makes its parts and connects them. */
 export class AuthDuties implements MergeOwner {
   readonly session: AuthSession;
   readonly access: NativeAccountAccess;
@@ -188,7 +188,7 @@ export class AuthDuties implements MergeOwner {
     });
   }
 
-  /** A merge has put the session of the remaining account in the place of the former one. */
+  /** A merge has replaced the session by one of the remaining account. */
   adopted(): void {
     this.access.bind();
     this.otp.forget();
@@ -197,7 +197,7 @@ export class AuthDuties implements MergeOwner {
     this._owner.accountReplaced();
   }
 
-  /** Takes up the merge of the last run. Its code is fetched only where there is one. */
+  /** Restores the merge of the last run. Its code is loaded only where there is one. */
   async restoreMerge(): Promise<void> {
     const { merges } = this.session;
     try {

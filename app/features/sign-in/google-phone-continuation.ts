@@ -34,8 +34,8 @@ const longestRecord = 65_536;
 const expiredRecord = JSON.stringify({ version: 1, expired: true });
 
 /**
- * Ties the phone steps to the Google sign-in that asked for them, when one did. Its record brings them, and a
- * registration with or without Google, over a restart.
+ * The Google sign-in that waits for a phone to be verified, if there is one. Its record lets the phone steps, and a
+ * registration with or without Google, go on after a restart.
  */
 export class GooglePhoneContinuation {
   held: PhoneContinuation | undefined;

@@ -58,9 +58,8 @@ const codeLife = 300;
 const pollEvery = 2;
 
 /**
- * One sign-in through the shop's bot on a messenger. The shopper confirms in the bot what is seen here, or types
- * the code that the bot hands out. It ends in one of many ways and then never changes again; a session that comes
- * after the end is given back.
+ * One sign-in through the shop's bot on a messenger. The shopper confirms in the bot what is seen here, or types the
+ * code that the bot hands out. Its end is final: a session that comes later is revoked.
  */
 export class NativeMessagingLogin extends ChangeNotifier {
   readonly messenger: NativeMessenger;

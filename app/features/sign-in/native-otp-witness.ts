@@ -35,7 +35,7 @@ export class NativeOtpWitnessAttempt {
 }
 
 /**
- * Keeps a trail of every code request and check outside the application, without a phone number or a code
+ * The audit trail of every code request and check. It lies outside the application, without a phone number or a code
  * in clear. Every step fails with `NativeOtpWitnessUnavailable` when it was not recorded.
  */
 export interface NativeOtpWitness {
@@ -54,7 +54,7 @@ export interface NativeOtpWitness {
   retrieverAutofilled(requestId: string, challengeDigest: string): Promise<void>;
 }
 
-/** The trail that the phone's own side of the application keeps. */
+/** The audit trail that the native host keeps. */
 export class PlatformNativeOtpWitness implements NativeOtpWitness {
   private readonly _channels: Channels;
 

@@ -6,7 +6,10 @@ import {
 import type { NativeOtpWitness, NativeOtpWitnessAttempt, OtpOutcome } from './native-otp-witness.ts';
 import type { OtpChallenge } from './otp-request.ts';
 
-/** Sees to it that no code is requested or checked without a record: once one is missing, none is sent any more. */
+/**
+ * Lets no code be requested or checked without its record in the audit trail. Once one is missing, nothing more is
+ * sent.
+ */
 export class OtpAudit {
   blocked = false;
   private readonly _witness: NativeOtpWitness | undefined;
@@ -62,7 +65,7 @@ export class OtpAuditStep {
     this._attempt = await this._witness.beginVerify({ challengeDigest, requestId });
   }
 
-  /** Hears the head of the shop's answer. */
+  /** Called with the head of the shop's answer. */
   readonly onOtpResponse = async (status: number, reference: string | undefined): Promise<void> => {
     if (this._attempt) await this._witness.response(this._attempt, status, reference);
   };

@@ -40,8 +40,8 @@ export function secondsUntilResend(challenge: OtpChallenge | undefined, now: num
 }
 
 /**
- * The code that the shopper asked for. One id serves all repetitions for one phone, so that the shop
- * knows a repeated request whose answer was lost.
+ * The request for a code. Its id is an idempotency key: when the answer was lost, the shopper's next press sends the
+ * same request, and no second message comes.
  */
 export class OtpRequest {
   phone: string | undefined;
@@ -52,7 +52,10 @@ export class OtpRequest {
   /** The last code that the shop did not accept. */
   refusedCode: string | undefined;
 
-  /** The request for another code, or for another phone; gives its id. The last challenge stays until the next comes. */
+  /**
+   * Begins a request for another code, or for another phone, and returns its id. The last challenge stays until the
+   * next comes.
+   */
   begin(phone: string, androidSms: boolean): string {
     const requestId = requestUuid();
     this.phone = phone;

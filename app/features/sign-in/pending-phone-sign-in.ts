@@ -21,8 +21,8 @@ interface PendingPhoneOptions {
 }
 
 /**
- * A sign-in for the account of another phone, beside the held session. It takes that session's place in one step,
- * at the very end; until then everything that goes wrong leaves the shopper signed in as before.
+ * A sign-in to the account of another phone, while the present session stays open. The sessions are swapped in one
+ * step at the very end: whatever fails before leaves the shopper signed in as she was.
  */
 export class PendingPhoneSignIn implements CandidateRules {
   readonly phone: string;

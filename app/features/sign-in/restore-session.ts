@@ -5,14 +5,14 @@ import { readSessionRecord } from '../../data/session/session-record.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
 
-/** Takes up the session of the last run, unless it has expired or somebody signs in meanwhile. */
+/** Restores the stored session, unless it has expired or somebody signs in meanwhile. */
 export async function restoreSession(parts: {
   readonly session: AuthSession;
   readonly access: NativeAccountAccess;
   readonly registration: RegistrationFlow;
   readonly google: GooglePhoneContinuation;
   readonly data: AccountData;
-  /** Takes up the account merge of the last run; never fails. */
+  /** Restores the account merge of the last run; never fails. */
   restoreMerge(): Promise<void>;
 }): Promise<void> {
   const { session, access, registration, google, data } = parts;

@@ -26,8 +26,8 @@ export interface AcceptanceOptions {
 }
 
 /**
- * Where every road of signing in ends: stores the new session first, then takes it, or takes nothing. A session
- * that is not taken, or that is replaced, ends at the shop too.
+ * The last step of every sign-in: stores the new session, then makes it the signed-in one. A session that is not
+ * taken, or that is replaced, is revoked.
  */
 export class SignInAcceptance {
   private readonly _session: AuthSession;

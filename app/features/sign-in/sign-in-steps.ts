@@ -1,7 +1,7 @@
 import { publicBrowsingMessage } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 
-/** What all roads of signing in share: one step at a time, and the message of the last one that failed. */
+/** What all ways of signing in share: one step at a time, and the message of the last one that failed. */
 export class SignInSteps {
   busy = false;
   /** In Persian, for the sign-in screens. */

@@ -18,7 +18,7 @@ const longestGoogleSignOut = 3000;
 
 /** Signs out this device, whatever the shop answers, or another device of the account. */
 export class SignOut {
-  /** The phone lets go of the Google account; whoever signs in with Google next waits for it. Never fails. */
+  /** The sign-out from Google, for which the next sign-in with Google waits. Never fails. */
   googleSignOut: Promise<void> | undefined;
   private readonly _options: SignOutOptions;
 

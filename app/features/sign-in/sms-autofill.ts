@@ -22,7 +22,7 @@ export class SmsAutofill {
     this._channels.invoke(channel, 'stopSmsConsent').catch(() => undefined); // nothing to stop, then
   }
 
-  /** Hears every code that arrives, from now until the returned function is called. */
+  /** Calls the listener with every code that arrives. Returns the function that ends this. */
   codes(listener: (code: string) => void): () => void {
     return this._channels.listen('zelvora/otp', (event: HostValue) => {
       if (typeof event === 'string') listener(event);

@@ -32,7 +32,7 @@ const phases: Readonly<Record<string, MergePhase>> = {
 };
 
 /**
- * Leads through one merge: the shop's plan, both proofs, the shopper's word, and the outcome. It acts only for the
+ * The steps of one merge: the shop's plan, both proofs, the shopper's consent, and the outcome. It acts only for the
  * session that was signed in when it was made.
  */
 export class MergeController extends ChangeNotifier {

@@ -27,7 +27,7 @@ const appearanceNotes: Readonly<Record<ThemeMode, string>> = {
   system: 'ظاهر برنامه با حالت روشن یا تیره دستگاه هماهنگ می‌شود.',
 };
 
-/** A phone that tells later who is signed in is not waited for with an empty page. */
+/** Longest wait for the stored session before the page is drawn, in milliseconds. */
 const patienceMs = 1000;
 
 /** The account tab: who is signed in, and the way to everything that belongs to the account or the application. */

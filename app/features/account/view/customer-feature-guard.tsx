@@ -4,7 +4,9 @@ import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 
-/** Around every page of the account: it is there only where accounts are, and only for the session that opened it. */
+/**
+ * Guards every page of the account: it is shown only where accounts exist, and only to the session that opened it.
+ */
 export function CustomerFeatureGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
   const stack = usePageStack();
   if (auth.privateContextAllowed) return <SessionGuard auth={auth}>{children}</SessionGuard>;

@@ -45,7 +45,10 @@ type Changes = Partial<
   Pick<PhotoManagerState, 'fresh' | 'priority' | 'chosenPriority' | 'panel' | 'busy' | 'step' | 'message'>
 >;
 
-/** How the photos of a product are chosen and arranged: nothing is saved from a state that is no longer the shop's. */
+/**
+ * The state of the dialog in which a product's photos are chosen and arranged. Nothing is saved from an outdated
+ * state.
+ */
 export class PhotoManagerState extends ChangeNotifier {
   readonly inputs: PhotoManagerInputs;
   draft: PhotoDraft | undefined;
@@ -150,7 +153,7 @@ export class PhotoManagerState extends ChangeNotifier {
     else void this.run();
   }
 
-  /** The road of every edit. */
+  /** Every edit goes through here. */
   change(edit: () => void): void {
     if (!this.allowed || !this._isUnlocked || this.news) return;
     edit();

@@ -1,10 +1,10 @@
-/** So close to the edge of what scrolls, the list moves on by itself; in points. */
+/** Auto-scroll begins this close to the edge of the scrolling area, in points. */
 const edge = 48;
 const fastestScroll = 12;
 
 /**
- * Lets a finger or a mouse take one row of a list to another place. The other rows make room meanwhile; the list
- * itself is arranged anew only by `onDrop`, which gets both places.
+ * Drag and drop for the rows of a list. The other rows make room meanwhile; the list itself is reordered only by
+ * `onDrop`, which gets both places.
  */
 export class PhotoRowDrag {
   private readonly _onDrop: (from: number, to: number) => void;

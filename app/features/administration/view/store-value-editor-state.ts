@@ -35,7 +35,7 @@ export type EditorStep =
   /** The value must be read first. */
   | 'read'
   | 'enter'
-  /** The entry can be written, and waits for the last word. */
+  /** The entry is valid, and waits for the confirmation. */
   | 'confirm'
   /** An edit of the rates is open: all that can be done is to ask what became of it. */
   | 'check';
@@ -126,7 +126,7 @@ export class StoreValueEditorState extends ChangeNotifier {
       : { text: latinDigits(text), date: latinDigits(this.dateField.trim()) };
   }
 
-  /** Checks the entry before it is shown for the last word. */
+  /** Checks the entry before it is shown for confirmation. */
   prepare(): void {
     this._message = this.value.code === undefined ? this._titleFault() : this._rateFault();
     this._step = this._message === undefined ? 'confirm' : 'enter';
@@ -163,7 +163,7 @@ export class StoreValueEditorState extends ChangeNotifier {
     return this.value.code !== undefined && this._options.management.adminCurrencyPending;
   }
 
-  /** An answer still has somebody to hear it. */
+  /** The dialog is still open for an answer. */
   private get _isAwaited(): boolean {
     return !this.disposed && this._options.route.isActive && this.allowed;
   }

@@ -19,7 +19,7 @@ export interface LoginFields {
   readonly code: RefObject<HTMLInputElement | null>;
 }
 
-/** Everything about signing in that the shopper sees: where one is, what to do now, and the other roads. */
+/** The card of the sign-in page: the step in hand, and the other ways to sign in. */
 export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
   const { auth, step, googlePending } = state;
   const isCodeStep = auth.challenge !== undefined;
@@ -62,7 +62,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
   );
 }
 
-/** The roads that need no code. */
+/** The ways to sign in without a code. */
 function OtherWays({ state }: { state: LoginScreenState }) {
   const { auth, busy, phoneAccount, googlePending } = state;
   if (phoneAccount) return null;

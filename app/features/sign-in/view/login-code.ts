@@ -29,7 +29,7 @@ export class LoginCode {
     this._options = options;
   }
 
-  /** Hears the phone's messages until the returned function is called. */
+  /** Listens to the phone's messages. Returns the function that ends this. */
   listen(): () => void {
     return this._options.sms.codes((text) => this.receive(text));
   }

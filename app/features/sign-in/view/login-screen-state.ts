@@ -38,8 +38,8 @@ export interface LoginScreenOptions {
 export type LoginStep = 'phone' | 'otp' | 'registration' | 'completion';
 
 /**
- * The sign-in page between its first touch and the open account. What the shop and the session say comes from the
- * controller; here is what was typed and what the page is doing.
+ * The state of the sign-in page: what was typed, and what the page is doing. What the shop and the session say comes
+ * from the controller.
  */
 export class LoginScreenState extends ChangeNotifier {
   readonly auth: AuthController;

@@ -29,7 +29,7 @@ export interface LoginScreenProps {
   readonly onAuthenticated?: () => Promise<boolean>;
 }
 
-/** The one page for signing in, on whichever road. It closes with true once the shopper is signed in. */
+/** The page for every way of signing in. It closes with true once the shopper is signed in. */
 export function LoginScreen(props: LoginScreenProps) {
   const phone = useRef<HTMLInputElement>(null);
   const code = useRef<HTMLInputElement>(null);

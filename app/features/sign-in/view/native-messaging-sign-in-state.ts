@@ -11,7 +11,7 @@ interface SignInPage {
 
 const pollEveryMs = 2000;
 
-/** Drives a sign-in through a messenger's bot: asks how it stands, but only while the shopper looks on. */
+/** Polls a sign-in through a messenger's bot while its page is in sight. */
 export class NativeMessagingSignInState extends ChangeNotifier {
   readonly login: NativeMessagingLogin;
   private readonly _page: SignInPage;

@@ -22,7 +22,7 @@ export class OtpCells extends ChangeNotifier {
   private _slots: readonly string[] = Array(otpLength).fill('');
   private _publishing = false;
 
-  /** `onEdited` hears of what the shopper does, and not of what the owner of the code writes. */
+  /** `onEdited` is called for what the shopper does, and not for what the owner of the code writes. */
   constructor(controller: ValueNotifier<string>, inputs: OtpInputs, onEdited: () => void) {
     super();
     this._controller = controller;

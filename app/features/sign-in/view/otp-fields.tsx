@@ -16,7 +16,7 @@ import styles from './otp-fields.module.css';
 
 /**
  * The cells for a code of six digits, which `controller` holds as one text. It can be typed, pasted anywhere, or
- * filled in by the phone. Nothing is sent: `onSubmitted` hears the keyboard's own button.
+ * filled in by the phone. Nothing is sent: the keyboard's own button calls `onSubmitted`.
  */
 export function OtpFields({
   label,

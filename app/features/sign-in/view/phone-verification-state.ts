@@ -34,7 +34,10 @@ export interface PhoneVerificationOptions {
 export type PhoneVerificationStep =
   'checking' | 'unknown' | 'verified' | 'resolution' | 'google' | 'phone' | 'code';
 
-/** Links a phone to the account, step by step; `flow` does it, here is what was typed and what the page is doing. */
+/**
+ * The state of the page that links a phone to the account: what was typed, and what the page is doing. `flow` does
+ * the work.
+ */
 export class PhoneVerificationState extends ChangeNotifier {
   readonly auth: AuthController;
   readonly flow: Readonly<PhoneLinkController>;

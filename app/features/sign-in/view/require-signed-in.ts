@@ -4,7 +4,10 @@ import type { ProductContext } from '../../product-actions/view/product-context.
 
 const signInRequests = new WeakMap<AppState, Promise<boolean>>();
 
-/** Whether somebody is signed in, after the sign-in page if need be. Who asks meanwhile waits for the same page. */
+/**
+ * Opens the sign-in page if need be; true when somebody is signed in. Single flight: calls that come meanwhile wait
+ * for the same page.
+ */
 export async function requireSignedIn(context: ProductContext, state: AppState): Promise<boolean> {
   const { privateContextAllowed, hasAccount } = state.auth;
   if (!privateContextAllowed || hasAccount) return privateContextAllowed;

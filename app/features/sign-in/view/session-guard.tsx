@@ -19,8 +19,8 @@ const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string
 };
 
 /**
- * Around every private page: it is there only as long as the very session that opened it, so that no page goes on
- * acting for somebody who has left.
+ * Guards every private page: it is shown only as long as the session that opened it lasts, so that no page acts for
+ * somebody who has left.
  */
 export function SessionGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
   const [opened] = useState(() => (auth.hasAccount ? auth.sessionId : undefined));
