@@ -54,7 +54,6 @@ import { LiveConnections } from './events/live-connections.ts';
 import { OrderHints } from './events/order-hints.ts';
 import { PushServices } from './events/push-services.ts';
 import { Recovery } from './events/recovery.ts';
-import { SentWrites } from './events/sent-writes.ts';
 import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
 import { ProductLoader } from './product-pages/product-loader.ts';
@@ -132,7 +131,6 @@ export class HubDuties {
   readonly intake: EventIntake;
   readonly live: LiveConnections;
   readonly recovery: Recovery;
-  readonly sentWrites: SentWrites;
   readonly stories = new StoryFeed(this);
   readonly pushes = new PushServices(this);
 
@@ -152,6 +150,8 @@ export class HubDuties {
   constructor(repository: StoreRepository, options: HubOptions, stored: StoredState, notify: () => void) {
     const { platform, clock = systemClock } = options;
     const { preferences } = repository;
+    // Noted by former versions, which sent messages and addresses by themselves.
+    if (preferences.has('writes.unsettled.v1')) void preferences.remove('writes.unsettled.v1');
     this.repository = repository;
     this.platform = platform;
     this.preferences = preferences;
@@ -199,8 +199,6 @@ export class HubDuties {
       reconnects: stored.reconnects,
     });
     this.recovery = new Recovery(this, { reconnects: stored.reconnects, reached: repository.http.reached });
-    this.recovery.keep(this.transfers);
-    this.sentWrites = new SentWrites(this);
     this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
@@ -306,14 +304,13 @@ export class HubDuties {
 
   /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
   private _followShopper(): void {
-    const { auth, identity, favorites, saved, cart, history, sentWrites } = this;
+    const { auth, identity, favorites, saved, cart, history } = this;
     // What belongs to the shopper before is gone when the collections turn to the new one.
     auth.addListener(() => identity.sessionChanged());
     auth.addListener(() => favorites.accountChanged());
     auth.addListener(() => saved.accountChanged()); // asks which favourites there are
     auth.addListener(() => cart.accountChanged());
     auth.addListener(() => history.accountChanged());
-    auth.addListener(() => sentWrites.look());
   }
 }
 

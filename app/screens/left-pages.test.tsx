@@ -19,13 +19,15 @@ interface Sending {
   /** Opens the page while there is a network, up to the last press. */
   readonly open: (hand: Hand) => Promise<unknown>;
   readonly press: (hand: Hand) => Promise<unknown>;
+  /** Leads back to what waits, and sends it again. What belongs to a synchronisation goes by itself. */
+  readonly pressAgain?: (hand: Hand) => Promise<unknown>;
   /** How often the shop has what was sent. */
   readonly count: (hand: Hand) => Promise<number>;
 }
 
 let conversation = 0;
 
-/** All that a page sends, and sends again by itself while it is there. */
+/** What a page sends. */
 const sendings: Readonly<Record<string, Sending>> = {
   'a reply to the support': {
     open: async ({ shop, page, tell }) => {
@@ -41,6 +43,10 @@ const sendings: Readonly<Record<string, Sending>> = {
       await page.getByPlaceholder('پیامتان را بنویسید…').fill('و یک چیز دیگر');
     },
     press: ({ press }) => press('ارسال پیام'),
+    pressAgain: ({ shop, press }) => {
+      shop.stack.open({ view: () => <MessageThreadScreen threadId={conversation} /> });
+      return press('تلاش دوباره همین پیام');
+    },
     count: async ({ ask }) => {
       const { messages } = await ask(`/account/messages/${conversation}`);
       return objectList(messages).filter(({ body }) => body === 'و یک چیز دیگر').length;
@@ -53,6 +59,10 @@ const sendings: Readonly<Record<string, Sending>> = {
       await page.getByLabelText('متن پیام *').fill('کدام باتری؟');
     },
     press: ({ press }) => press('ارسال پیام'),
+    pressAgain: ({ shop, press }) => {
+      shop.stack.open({ view: () => <MessageThreadScreen /> });
+      return press('تلاش دوباره همین پیام');
+    },
     count: async ({ ask }) =>
       objectList((await ask('/account/messages?page=1')).items).filter(
         ({ subject }) => subject === 'از راه دور',
@@ -87,6 +97,10 @@ const sendings: Readonly<Record<string, Sending>> = {
       await page.getByLabelText('نام نشانی *').fill('دفتر کار');
     },
     press: ({ press }) => press('ذخیره نشانی'),
+    pressAgain: ({ pages, press }) => {
+      void pages.open({ kind: 'addressChoice', addressMap: undefined });
+      return press('بررسی نتیجه ذخیره قبلی');
+    },
     count: async ({ ask }) => {
       const { items } = await ask('/account/addresses');
       return objectList(items).filter(({ label }) => label === 'دفتر کار').length;
@@ -94,7 +108,7 @@ const sendings: Readonly<Record<string, Sending>> = {
   },
 };
 
-test('what was sent without a network is at the shop afterwards, once, although its page is gone', async () => {
+test('what was sent without a network, and its page left, waits for the shopper; a synchronisation goes on', async () => {
   const shop = await openInterruptedShop();
   const { stack, phone, known, pass, screen } = shop;
   const { auth } = known.hub;
@@ -110,8 +124,7 @@ test('what was sent without a network is at the shop afterwards, once, although 
     ask: (path) => auth.request('GET', path),
     tell: (path, body) => auth.request('POST', path, { body }),
   };
-  const counts: Record<string, number> = {};
-  for (const [name, { open, press, count }] of Object.entries(sendings)) {
+  for (const [name, { open, press, pressAgain, count }] of Object.entries(sendings)) {
     await open(hand);
     await phone.host.network.setOnline(false);
     await press(hand);
@@ -120,7 +133,11 @@ test('what was sent without a network is at the shop afterwards, once, although 
     await pass(5000);
     await phone.host.network.setOnline(true);
     await pass(10_000);
-    counts[name] = await count(hand);
+    expect([name, await count(hand)]).toEqual([name, pressAgain ? 0 : 1]);
+    if (!pressAgain) continue;
+    await pressAgain(hand);
+    await pass(10_000);
+    expect([name, await count(hand)]).toEqual([name, 1]);
+    stack.popToFirst();
   }
-  expect(counts).toEqual(Object.fromEntries(Object.keys(sendings).map((name) => [name, 1])));
 }, 600_000);

@@ -1,9 +1,8 @@
 import type { JsonObject } from '../../app/base/json.ts';
 import { AuthMessageGateway } from '../../app/features/messages/message-gateway.ts';
-import { MessageOutbox } from '../../app/features/messages/message-outbox.ts';
-import type { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
+import { MessageStore } from '../../app/features/messages/message-store.ts';
+import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
 import type { AuthController } from '../../app/features/sign-in/auth-controller.ts';
-import type { Preferences, SecureStore } from '../../app/platform/platform.ts';
 import { MessageBook } from './message-book.ts';
 import type { OrderHistoryOptions } from './order-history.ts';
 import { type Act, PhoneHistory } from './phone-history.ts';
@@ -23,48 +22,13 @@ class WatchedGateway extends AuthMessageGateway {
   }
 }
 
-/** The application's plain settings: they are there before it starts, and are as safe as what is secret. */
-class KeptSettings implements Pick<Preferences, 'getStringList' | 'setStringList'> {
-  readonly loaded: Promise<void>;
-  private readonly _store: SecureStore;
-  private _list: readonly string[] = [];
-
-  constructor(store: SecureStore) {
-    this._store = store;
-    this.loaded = this._load();
-  }
-
-  getStringList(): readonly string[] {
-    return this._list;
-  }
-
-  async setStringList(_: string, list: readonly string[]): Promise<boolean> {
-    this._list = list;
-    return this._store.write('settings', JSON.stringify(list)).then(
-      () => true,
-      () => false,
-    );
-  }
-
-  private async _load(): Promise<void> {
-    this._list = JSON.parse((await this._store.read('settings')) ?? '[]');
-  }
-}
-
-interface Healing {
-  readonly isCutOff: boolean;
-  heal(): Promise<unknown>;
-}
-
 /**
  * Two shoppers of one phone write to the support, leave the page and close the application, and the staff closes
- * conversations. In the end every message must have arrived once, whether or not its page was opened again.
+ * conversations. In the end each looks after what has no answer yet, and sends it again where she is asked to: then every
+ * message must have arrived once.
  */
 export class MessageHistory extends PhoneHistory {
   protected readonly book: MessageBook;
-  /** None until the application is there. */
-  private _outbox: MessageOutbox | undefined;
-  private readonly _healing = new Set<Healing>();
   /** The page, while it is open. */
   private _thread: MessageThreadController | undefined;
   private _texts = 0;
@@ -76,34 +40,11 @@ export class MessageHistory extends PhoneHistory {
 
   protected begin(): void {
     this._thread = undefined;
-    this._outbox = undefined;
-    this._healing.clear();
-    void this._openOutbox();
-  }
-
-  private async _openOutbox(): Promise<void> {
-    const { auth } = this.shopper;
-    const { secureStore, life } = this.phone;
-    const preferences = new KeptSettings(secureStore);
-    await preferences.loaded;
-    const keep = (data: Healing) => {
-      this._healing.add(data);
-      return () => void this._healing.delete(data);
-    };
-    const platform = { secureStore, preferences: preferences as unknown as Preferences };
-    const gateway = new WatchedGateway(auth, this.book);
-    this._outbox = new MessageOutbox({ auth, platform, recovery: { keep } }, { gateway, clock: life.clock });
-    this._outbox.look();
-  }
-
-  /** The line is there again, perhaps: whatever was cut off tries. */
-  private _heal(): void {
-    for (const data of [...this._healing, this._thread]) if (data?.isCutOff) void data.heal();
   }
 
   protected acts(): readonly Act[] {
     const { _thread: thread } = this;
-    const isIn = this.shopper.auth.hasAccount && this._outbox !== undefined;
+    const isIn = this.shopper.auth.hasAccount;
     const mayWrite = thread?.ready === true && thread.editable && !thread.closed;
     return [
       [isIn && !thread ? 20 : 0, 'opens a conversation', () => this._open(this._anyConversation())],
@@ -111,7 +52,7 @@ export class MessageHistory extends PhoneHistory {
       [mayWrite && thread?.body !== '' ? 20 : 0, 'sends', () => thread?.send()],
       [thread?.locked ? 8 : 0, 'asks what has become of it', () => thread?.recover()],
       [thread?.locked ? 8 : 0, 'sends it again', () => thread?.retry()],
-      [thread?.isCutOff || this._healing.size > 0 ? 12 : 0, 'has the line back', () => this._heal()],
+      [thread?.isCutOff ? 12 : 0, 'has the line back', () => thread?.heal()],
       [thread?.closed ? 8 : 0, 'goes on', () => thread?.setClosed(false)],
       [thread ? 3 : 0, 'looks for answers', () => thread?.refresh()],
       [thread?.locked ? 8 : 0, 'does not wait for the answer', () => this.leave()],
@@ -127,11 +68,13 @@ export class MessageHistory extends PhoneHistory {
   }
 
   private _open(id: number | undefined): void {
-    const thread = this._outbox?.thread(id);
-    if (!thread) return;
-    this._thread = thread;
-    this._outbox?.enter(thread);
-    void thread.initialize();
+    const { auth } = this.shopper;
+    const { secureStore, life } = this.phone;
+    const gateway = new WatchedGateway(auth, this.book);
+    this._thread = new MessageThreadController(gateway, new MessageStore(secureStore), id, {
+      clock: life.clock,
+    });
+    void this._thread.initialize();
   }
 
   private _write(): void {
@@ -148,17 +91,11 @@ export class MessageHistory extends PhoneHistory {
   protected leave(): void {
     const { _thread: thread } = this;
     thread?.flush().catch(() => undefined);
-    if (thread) this._outbox?.leave(thread);
     thread?.dispose();
     this._thread = undefined;
   }
 
   protected async settle(account: number): Promise<boolean> {
-    // Without any page.
-    for (let tries = 10; tries > 0 && this._outbox?.messages.some(({ goesOn }) => goesOn); tries--) {
-      this._heal();
-      await this.world.pass(60_000);
-    }
     for (const id of [undefined, ...this.book.conversations(account)]) {
       this._open(id);
       if (!(await this._settleThread())) return false;
@@ -168,14 +105,13 @@ export class MessageHistory extends PhoneHistory {
     return true;
   }
 
-  /** True when nothing waits any more in the open conversation. What was sent there has arrived without it. */
+  /** True when nothing waits any more in the open conversation. */
   private async _settleThread(): Promise<boolean> {
     for (let tries = 10; tries > 0; tries--) {
       await this.world.pass(60_000);
       const { _thread: thread } = this;
       if (!thread?.ready || thread.refreshing) continue;
       this.tell(this.standing);
-      if (thread.locked && tries === 10) return false;
       if (thread.locked) void thread.recover().then(() => thread.retry());
       else if (thread.body === '') return true;
       else if (thread.closed) void thread.setClosed(false);

@@ -1,15 +1,9 @@
-import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { toldMessage } from '../../data/told-message.ts';
 
 /** What the shopper is told when something about addresses has failed. */
 export function addressFailureMessage(error: unknown): string {
   return toldMessage(error, 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.');
-}
-
-/** What has become of a write can be asked again: the shop could not tell, or does not know yet. */
-export function isUndecided(error: unknown): boolean {
-  return isPassing(error) || (error instanceof AuthFailure && error.status === 409 && !isRefusedWrite(error));
 }
 
 /** The shop has refused a write, and said so in its receipt: most often because the writer had not seen the newest. */

@@ -12,17 +12,11 @@ import { requestUuid } from '../../base/uuid.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import type { NamedWrite, UnsettledWrites } from '../../data/unsettled-writes.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { SavedAddress } from './saved-address.ts';
 import { SavedAddressList } from './saved-address-list.ts';
 
 const book = '/account/addresses';
-
-/** The one write to an account's address book whose outcome may be open. */
-export function addressWrite(owner: number): NamedWrite {
-  return { owner, kind: 'address', name: 'book' };
-}
 
 /** Which writes run, by their record's key: at most one for an account, whoever asks for it. */
 const writes = new Map<string, Promise<unknown>>();
@@ -37,17 +31,10 @@ export class SavedAddressRepository {
   private readonly _vault: Pick<SecureStore, 'read' | 'write' | 'delete'>;
   private readonly _session: string | undefined;
   private readonly _owner: number;
-  private readonly _unsettled: UnsettledWrites | undefined;
 
-  /** `unsettled` learns when the outcome of a write is open. */
-  constructor(
-    auth: Account,
-    vault: Pick<SecureStore, 'read' | 'write' | 'delete'>,
-    unsettled?: UnsettledWrites,
-  ) {
+  constructor(auth: Account, vault: Pick<SecureStore, 'read' | 'write' | 'delete'>) {
     this._auth = auth;
     this._vault = vault;
-    this._unsettled = unsettled;
     this._session = auth.sessionIdentity;
     this._owner = auth.accountId;
   }
@@ -85,13 +72,8 @@ export class SavedAddressRepository {
     });
   }
 
-  /**
-   * Finds out what has become of the recorded write; one that the shop never received is sent again. When that is
-   * `isUnseen`, a refusal stays recorded until somebody hears of it.
-   */
-  async recover({ isUnseen = false } = {}): Promise<SavedAddress | undefined> {
-    // The page may have gone in the middle of it.
-    if (isUnseen) await writes.get(this._key)?.catch(() => undefined);
+  /** Finds out what has become of the recorded write; one that the shop never received is sent again. */
+  recover(): Promise<SavedAddress | undefined> {
     return this._exclusive(async () => {
       const record = await this.pending();
       if (isEmpty(record)) return undefined;
@@ -100,10 +82,10 @@ export class SavedAddressRepository {
       try {
         receipt = await this._request('GET', `${book}/operations/${id}`);
       } catch (error) {
-        if (error instanceof AuthFailure && error.status === 404) return this._send(record, isUnseen);
+        if (error instanceof AuthFailure && error.status === 404) return this._send(record);
         throw error;
       }
-      return this._settle(receipt, id, isUnseen);
+      return this._settle(receipt, id);
     });
   }
 
@@ -161,16 +143,12 @@ export class SavedAddressRepository {
         throw new AuthFailure(409, 'ابتدا نتیجه ذخیره قبلی را بررسی کنید.');
       }
       const record = { method, path, body: { operation_id: requestUuid(), ...fields } };
-      const store = async () => {
-        await this._unsettled?.add(addressWrite(this._owner));
-        await this._vault.write(this._key, JSON.stringify(record));
-      };
-      await store().catch(NotStored.tell);
+      await this._vault.write(this._key, JSON.stringify(record)).catch(NotStored.tell);
       return this._send(record);
     });
   }
 
-  private async _send(record: JsonObject, isUnseen = false): Promise<SavedAddress | undefined> {
+  private async _send(record: JsonObject): Promise<SavedAddress | undefined> {
     const id = operationId(record);
     const { method, path, body } = record;
     let receipt: JsonObject;
@@ -180,15 +158,11 @@ export class SavedAddressRepository {
       if (!(error instanceof AuthFailure) || error.body.operation_status !== 'rejected') throw error;
       receipt = error.body;
     }
-    return this._settle(receipt, id, isUnseen);
+    return this._settle(receipt, id);
   }
 
   /** Ends a write whose outcome the shop has told; any other receipt leaves its record where it is. */
-  private async _settle(
-    receipt: JsonObject,
-    id: string,
-    isUnseen: boolean,
-  ): Promise<SavedAddress | undefined> {
+  private async _settle(receipt: JsonObject, id: string): Promise<SavedAddress | undefined> {
     if (receipt.operation_id !== id) throw new FormatError('Unrecognized address receipt');
     const { operation_status: status, address } = receipt;
     if (status !== 'accepted' && status !== 'rejected') {
@@ -197,10 +171,7 @@ export class SavedAddressRepository {
     const settled =
       address === undefined || address === null ? undefined : SavedAddress.parse(objectMap(address));
     this._checkOwner();
-    if (status === 'accepted' || !isUnseen) {
-      await this._vault.delete(this._key);
-      await this._unsettled?.remove(addressWrite(this._owner));
-    }
+    await this._vault.delete(this._key);
     if (status === 'rejected') {
       throw new AuthFailure(409, 'ذخیره انجام نشد. فهرست نشانی‌ها را به‌روز کنید.', receipt);
     }

@@ -2,11 +2,11 @@ import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, textForm } from '../../base/json.ts';
 import { AddressLocation } from './address-location.ts';
 
-/**
- * The texts that every stored address must have, in the order in which they are sent. Their names are the shop's own
- * format; what is known of a field for entering it stands in `known-address-fields.ts`.
- */
-export const savedAddressKeys = [
+/** Without one of these texts an address is unreadable. */
+const requiredKeys = ['label', 'country', 'state', 'city', 'address_1', 'address_2', 'postcode'];
+
+/** The texts that the shopper can edit, in the order in which they are sent. */
+export const editableKeys = [
   'label',
   'country',
   'state',
@@ -37,7 +37,7 @@ export class SavedAddress {
       /^[a-f0-9]{32}$/.test(id) &&
       isInteger(revision) &&
       revision >= 1 &&
-      savedAddressKeys.every((key) => typeof map[key] === 'string') &&
+      requiredKeys.every((key) => typeof map[key] === 'string') &&
       (location === undefined || location === null || AddressLocation.fromJson(location));
     if (!isWhole) throw new FormatError('Invalid saved address');
     return new SavedAddress(map, id, revision);
@@ -60,9 +60,9 @@ export class SavedAddress {
     return { id: this.id, revision: this.revision };
   }
 
-  /** A copy of its texts, to be edited. */
+  /** A copy of its editable texts. */
   get values(): Record<string, string> {
-    return Object.fromEntries(savedAddressKeys.map((key) => [key, textForm(this.json[key])]));
+    return Object.fromEntries(editableKeys.map((key) => [key, textForm(this.json[key])]));
   }
 
   get location(): AddressLocation | undefined {

@@ -80,10 +80,11 @@ describe('the book of an account', () => {
     ['never left', async () => Promise.reject(new ConnectionError('Offline'))],
   ])('a write without an answer, which %s, is done once', async (_, onRequest) => {
     const list = await repository.list();
+    phone.takeNames();
     phone.onRequest = onRequest;
     await expect(repository.save(list, undefined, home)).rejects.toBeInstanceOf(ConnectionError);
+    expect(phone.takeNames()).toEqual(['POST /account/addresses']);
     phone.onRequest = (_, ask) => ask();
-    phone.takeNames();
     await expect(repository.remove(SavedAddress.parse(stored))).rejects.toMatchObject({
       message: 'ابتدا نتیجه ذخیره قبلی را بررسی کنید.',
     });
@@ -100,20 +101,18 @@ describe('the book of an account', () => {
     expect(phone.takeNames()).toEqual([]);
   });
 
-  test.each([
-    ['the answer', loseAnswer],
-    ['the write', async () => Promise.reject(new ConnectionError('Offline'))],
-  ])('where the line loses only %s, the address is saved once all the same', async (_, lose) => {
-    const list = await repository.list();
-    phone.takeNames();
-    phone.onRequest = (name, ask) => {
-      phone.onRequest = (_, next) => next();
-      return lose(name, ask);
-    };
-    expect(await repository.save(list, undefined, home)).toMatchObject({ label: 'خانه' });
-    expect(phone.takeNames()).toEqual(['POST /account/addresses', 'POST /account/addresses']);
-    expect((await repository.list()).items).toHaveLength(1);
-  });
+  test.each([400, 413, 422, 500])(
+    'a shop that answers %d to everything for a minute has the address afterwards as it was written',
+    async (status) => {
+      const list = await repository.list();
+      phone.shop.faults.plan('/app-api/account/*', { kind: 'refuse', status }, 100);
+      await expect(repository.save(list, undefined, home)).rejects.toMatchObject({ status });
+      await expect(repository.recover()).rejects.toMatchObject({ status });
+      phone.shop.faults.clear();
+      expect((await repository.recover())?.json).toMatchObject(home);
+      expect((await repository.list()).items).toHaveLength(1);
+    },
+  );
 
   test('what another device has changed is not overwritten, and the refusal frees the book', async () => {
     const list = await repository.list();

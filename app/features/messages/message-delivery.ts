@@ -1,232 +1,165 @@
 import { FormatError } from '../../base/errors.ts';
+import { Generation } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
-import type { MessageGateway } from './message-gateway.ts';
 import { type MessageOperation, requestOf } from './message-operation.ts';
-
-/** Where a message stands that was sent. */
-export type MessageStanding =
-  | { readonly phase: 'none' }
-  /** It is being recorded, or its first request is on its way. */
-  | { readonly phase: 'awaited'; readonly operation: MessageOperation }
-  | {
-      readonly phase: 'unanswered';
-      readonly operation: MessageOperation;
-      /** The shop is being asked about it, or is getting it again. */
-      readonly isAsked: boolean;
-      /** It arrives without the shopper's doing, as soon as the shop can be reached. */
-      readonly goesOn: boolean;
-      /** The shop has never heard of it. */
-      readonly neverArrived: boolean;
-      /** The shop has it, and has yet to decide on it. */
-      readonly isWithShop: boolean;
-    };
-
-/** How a message is brought to its end. */
-type Way = 'send' | 'find' | 'findOrSend';
+import type { ScopedMessages } from './scoped-messages.ts';
 
 interface DeliveryParts {
-  readonly gateway: Pick<MessageGateway, 'request'>;
-  readonly isActive: () => boolean;
   /** Writes the phone's record, with `pending` in it. */
   readonly save: () => Promise<void>;
-  readonly changed: () => void;
   /** Says what went wrong, or that nothing is wrong any more. */
   readonly tell: (error: string | undefined) => void;
-  readonly wordsFor: (error: unknown) => string;
-  /** Takes over what the shop has made of it; fails when the receipt is none. */
+  /** Takes over what the shop has made of the operation; fails when the receipt is none. */
   readonly accept: (operation: MessageOperation, receipt: JsonObject) => void;
   readonly refuse: (receipt: JsonObject) => void;
 }
 
+type Ask = () => Promise<JsonObject>;
+type OnFailure = (error: unknown) => unknown;
+
 /**
- * The way of one message to the shop. It is recorded before it leaves. Without an answer it stays recorded under its
- * id: the shop is asked what has become of it, or gets the very same again, so that no message arrives twice.
+ * Outbox for one write at a time. The operation is journaled with its id before it is sent, and stays until the shop
+ * has decided on it. Only the shopper sends it again; under its id it counts once.
  */
 export class MessageDelivery {
+  /** The operation that has no answer yet; empty when there is none. */
+  pending: MessageOperation = {};
+  busy = false;
+  /** The shop was out of reach: it can be asked later what has become of the operation. */
+  isCutOff = false;
+  private readonly _thread: Pick<ScopedMessages, 'gateway' | 'active' | 'changed' | 'message'>;
   private readonly _parts: DeliveryParts;
-  private _standing: MessageStanding = { phase: 'none' };
+  private readonly _questions = new Generation();
 
-  constructor(parts: DeliveryParts) {
+  constructor(thread: MessageDelivery['_thread'], parts: DeliveryParts) {
+    this._thread = thread;
     this._parts = parts;
   }
 
-  get standing(): MessageStanding {
-    return this._standing;
-  }
-
-  /** What the record holds of it: empty when nothing is on its way. */
-  get pending(): MessageOperation {
-    return this._standing.phase === 'none' ? {} : this._standing.operation;
-  }
-
   get isOpen(): boolean {
-    return this._standing.phase !== 'none';
+    return Object.keys(this.pending).length > 0;
   }
 
-  get isBusy(): boolean {
-    const { _standing: standing } = this;
-    return standing.phase === 'awaited' || (standing.phase === 'unanswered' && standing.isAsked);
+  /** Takes up what the journal holds from an earlier visit. */
+  restore(pending: MessageOperation): void {
+    if (Object.keys(pending).length === 0) return;
+    this.pending = pending;
+    this.isCutOff = true;
   }
 
-  get goesOn(): boolean {
-    return this._standing.phase === 'unanswered' && this._standing.goesOn;
-  }
-
-  /** It only waits for the line, as far as anybody knows. */
-  get waitsForLine(): boolean {
-    const { _standing: standing } = this;
-    return standing.phase === 'unanswered' && standing.goesOn && !standing.isWithShop;
-  }
-
-  /** Takes up what an earlier page or run has recorded. */
-  restore(operation: MessageOperation): void {
-    if (Object.keys(operation).length === 0) return;
-    const goesOn = requestOf(operation) !== undefined;
-    this._standing = {
-      phase: 'unanswered',
-      operation,
-      isAsked: false,
-      goesOn,
-      neverArrived: false,
-      isWithShop: false,
-    };
-  }
-
-  /** True when the shop has it. Nothing leaves the phone before the phone would remember it. */
+  /** Journals the operation, then sends it. True when the shop has accepted it. */
   async begin(operation: MessageOperation): Promise<boolean> {
-    const { save, changed, isActive, tell } = this._parts;
-    this._standing = { phase: 'awaited', operation };
-    changed();
-    const isStored = await save().then(
-      () => true,
-      () => false,
-    );
-    // Otherwise the phone has remembered another one, which comes first.
-    const isMine = this.pending === operation;
-    if (isStored && isMine && isActive()) return this._settle('send');
-    if (!isStored) {
-      if (isMine) this._standing = { phase: 'none' };
-      tell('ذخیره پیام انجام نشد. دوباره تلاش کنید.');
-    }
-    changed();
-    return false;
-  }
-
-  /** Sends it again: the shop takes an id once, however often it comes. */
-  async retry(): Promise<boolean> {
-    if (!this._maySettle()) return false;
-    if (requestOf(this.pending)) return this._settle('send');
-    this._parts.tell('اطلاعات پیام در انتظار ارسال معتبر نیست.');
-    this._parts.changed();
-    return false;
-  }
-
-  /** Asks the shop what has become of it. */
-  async recover(): Promise<boolean> {
-    return this._maySettle() && this._settle('find');
-  }
-
-  /** Brings it to its end by itself, and shows nothing of that until it has worked. */
-  async goOn(): Promise<boolean> {
-    return this.goesOn && this._maySettle() && this._settle('findOrSend', { quietly: true });
-  }
-
-  private _maySettle(): boolean {
-    if (this.isBusy) this._parts.changed(); // also what goes on quietly, now that the shopper asks for it
-    return this._parts.isActive() && this.isOpen && !this.isBusy;
-  }
-
-  private async _settle(way: Way, { quietly = false } = {}): Promise<boolean> {
-    const { isActive, tell, changed } = this._parts;
-    this._note({ isAsked: true });
-    if (!quietly) {
-      tell(undefined);
-      changed();
-    }
-    let isAccepted = false;
+    this.pending = operation;
+    this.busy = true;
+    this._thread.changed();
     try {
-      const receipt = await this._ask(way);
-      if (isActive()) isAccepted = await this._take(receipt);
-    } catch (error) {
-      if (isActive()) await this._failed(error, way);
+      await this._parts.save();
+    } catch {
+      if (this.pending === operation) this.pending = {};
+      this._parts.tell('ذخیره پیام انجام نشد. دوباره تلاش کنید.');
     }
-    this._endWait();
-    changed();
+    this.busy = false;
+    if (this.pending === operation) return this.retry();
+    // Nothing was stored, or the journal held an earlier one that could not be read before: that comes first.
+    this._thread.changed();
+    return false;
+  }
+
+  /** Sends the very same operation. */
+  async retry(): Promise<boolean> {
+    const request = requestOf(this.pending);
+    if (request) {
+      const { endpoint, payload } = request;
+      const send = () => this._thread.gateway.request('POST', endpoint, payload);
+      return this._settle(send, (error) => this._sendingFailed(error));
+    }
+    if (this.isOpen) this._parts.tell('اطلاعات پیام در انتظار ارسال معتبر نیست.');
+    this._thread.changed();
+    return false;
+  }
+
+  /** Reads back what has become of the operation. */
+  recover(): Promise<boolean> {
+    return this._settle(this._readBack, (error) => this._readingFailed(error));
+  }
+
+  /** Does what `recover` does, unasked: nothing is shown of it until the shop has answered. */
+  async heal(): Promise<void> {
+    if (!this.isCutOff || this.busy) return;
+    await this._ask(this._readBack, (error) => !isPassing(error) && this._readingFailed(error));
+    this._thread.changed();
+  }
+
+  private readonly _readBack = (): Promise<JsonObject> => {
+    const id = encodeURIComponent(String(this.pending.operation_id));
+    return this._thread.gateway.request('GET', `/account/messages/operations/${id}`);
+  };
+
+  private async _settle(ask: Ask, onFailure: OnFailure): Promise<boolean> {
+    if (!this._thread.active || this.busy || !this.isOpen) return false;
+    this.busy = true;
+    this._parts.tell(undefined);
+    this._thread.changed();
+    const isAccepted = await this._ask(ask, onFailure);
+    this.busy = false;
+    this._thread.changed();
     return isAccepted;
   }
 
-  private async _ask(way: Way): Promise<JsonObject> {
-    if (way === 'send') return this._send();
+  /** An answer counts only for the newest question. */
+  private async _ask(ask: Ask, onFailure: OnFailure): Promise<boolean> {
+    const question = this._questions.next();
+    const isWanted = () => !question.stale && this._thread.active;
     try {
-      const id = encodeURIComponent(String(this.pending.operation_id));
-      return await this._parts.gateway.request('GET', `/account/messages/operations/${id}`);
+      const receipt = await ask();
+      return isWanted() && (await this._take(receipt));
     } catch (error) {
-      if (way === 'find' || !neverArrived(error)) throw error;
-      return this._send();
+      if (isWanted()) await onFailure(error);
+      return false;
     }
   }
 
-  private async _send(): Promise<JsonObject> {
-    const request = requestOf(this.pending);
-    if (!request) throw new FormatError('Unreadable support operation');
-    this._note({ neverArrived: false });
-    return this._parts.gateway.request('POST', request.endpoint, request.payload);
-  }
-
-  /** Takes over what the shop has decided. What can't be recorded now is asked for again by the next run. */
   private async _take(receipt: JsonObject): Promise<boolean> {
-    const { pending } = this;
-    if (receipt.operation_id !== pending.operation_id) throw new FormatError('Wrong support operation');
     const { accept, refuse, tell, save } = this._parts;
+    if (receipt.operation_id !== this.pending.operation_id) throw new FormatError('Wrong support operation');
     const status = receipt.operation_status;
     if (status === 'accepted') {
-      accept(pending, receipt);
-      this._standing = { phase: 'none' };
+      accept(this.pending, receipt);
+      this.pending = {};
       tell(undefined);
     } else if (status === 'rejected') {
-      this._standing = { phase: 'none' };
+      this.pending = {};
       refuse(receipt);
-    } else {
-      this._endWait();
-      this._note({ goesOn: true, neverArrived: false, isWithShop: true });
-      tell('نتیجه ارسال هنوز در حال بررسی است.');
-    }
+    } else tell('نتیجه ارسال هنوز در حال بررسی است.');
+    this.isCutOff = false;
+    // What can't be stored now is read back at the next visit.
     await save().catch(() => undefined);
     return status === 'accepted';
   }
 
-  private async _failed(error: unknown, way: Way): Promise<void> {
-    const { tell, wordsFor, save } = this._parts;
-    this._endWait();
-    if (way === 'find' && neverArrived(error)) {
-      // It is shown with how it stands.
-      this._note({ neverArrived: true, goesOn: requestOf(this.pending) !== undefined, isWithShop: false });
-      return;
-    }
+  private async _sendingFailed(error: unknown): Promise<void> {
+    const { tell, save } = this._parts;
     if (error instanceof AuthFailure) {
       const { operation_status: status, operation_id: id } = error.body;
       if (status === 'rejected' && id === this.pending.operation_id) await this._take(error.body);
     }
-    this._note({ goesOn: isPassing(error), isWithShop: false });
+    this.isCutOff = this.isOpen && isPassing(error);
     // What is wrong with a refusal is told by the failure that it came with.
-    tell(wordsFor(error));
-    if (way === 'find') return;
+    tell(this._thread.message(error));
     await save().catch(() => {
       if (this.isOpen) tell('پیام محفوظ است، اما ذخیره آخرین وضعیت انجام نشد. نتیجه را دوباره بررسی کنید.');
     });
   }
 
-  /** From now on it is open what has become of it. */
-  private _endWait(): void {
-    const { _standing: standing } = this;
-    if (standing.phase === 'awaited') this.restore(standing.operation);
-    else this._note({ isAsked: false });
-  }
-
-  private _note(news: Partial<Omit<MessageStanding & { phase: 'unanswered' }, 'phase' | 'operation'>>): void {
-    if (this._standing.phase === 'unanswered') this._standing = { ...this._standing, ...news };
+  private _readingFailed(error: unknown): void {
+    this.isCutOff = isPassing(error);
+    this._parts.tell(
+      neverArrived(error)
+        ? 'نتیجه هنوز مشخص نیست. پیام محفوظ است؛ می‌توانید نتیجه را دوباره بررسی کنید.'
+        : this._thread.message(error),
+    );
   }
 }

@@ -1,23 +1,12 @@
 import type { JsonObject } from '../../base/json.ts';
-import type { Platform } from '../../platform/platform.ts';
 import { AddressPhone } from '../addresses/address-phone.testing.ts';
 import { MessageCenterController } from './message-center-controller.ts';
 import { AuthMessageGateway } from './message-gateway.ts';
-import { MessageOutbox } from './message-outbox.ts';
 import { MessageStore } from './message-store.ts';
 import { MessageThreadController } from './message-thread-controller.ts';
 
-interface Healing {
-  readonly isCutOff: boolean;
-  heal(): Promise<unknown>;
-}
-
 /** A phone whose shopper writes to the support. */
 export class MessagePhone extends AddressPhone {
-  /** Plain settings, which outlive a run as the secure store does. */
-  readonly settings = new Map<string, readonly string[]>();
-  private readonly _healing = new Set<Healing>();
-
   static async open(account?: number): Promise<MessagePhone> {
     const phone = new MessagePhone(account);
     await phone.signIn();
@@ -34,44 +23,6 @@ export class MessagePhone extends AddressPhone {
     const thread = this.thread(id);
     await thread.initialize();
     return thread;
-  }
-
-  /** What the hub lends of itself in this run. */
-  get hub() {
-    const { auth, secureStore, settings, _healing: healing } = this;
-    const preferences = {
-      getStringList: (key: string) => settings.get(key),
-      setStringList: async (key: string, value: readonly string[]) => {
-        settings.set(key, value);
-        return !this.storeIsFull;
-      },
-    };
-    const keep = (data: Healing) => {
-      healing.add(data);
-      return () => void healing.delete(data);
-    };
-    const insist = <T>(read: () => Promise<T>) => read();
-    return {
-      auth,
-      platform: { secureStore, preferences } as unknown as Platform,
-      recovery: { keep, insist },
-    };
-  }
-
-  outbox(): MessageOutbox {
-    return new MessageOutbox(this.hub, { clock: this.clock });
-  }
-
-  /** The shop can be reached again: who was cut off hears of it. */
-  async lineIsBack(): Promise<void> {
-    this.onRequest = (_, ask) => ask();
-    await this.clock.advance(4000);
-    await this.heal();
-    await this.clock.advance(0);
-  }
-
-  async heal(): Promise<void> {
-    await Promise.all([...this._healing].filter(({ isCutOff }) => isCutOff).map((data) => data.heal()));
   }
 
   center(): MessageCenterController {

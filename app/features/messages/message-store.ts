@@ -1,7 +1,6 @@
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
-import type { UnsettledWrites } from '../../data/unsettled-writes.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 
 export type MessageVault = Pick<SecureStore, 'read' | 'write'>;
@@ -12,13 +11,10 @@ const queues = new WeakMap<MessageVault, SerialChain>();
 /** What the phone remembers of an account's conversations: drafts, last lines, and what waits for an answer. */
 export class MessageStore {
   private readonly _vault: MessageVault;
-  private readonly _unsettled: UnsettledWrites | undefined;
   private readonly _queue: SerialChain;
 
-  /** `unsettled` learns which records hold something on its way. */
-  constructor(vault: MessageVault, unsettled?: UnsettledWrites) {
+  constructor(vault: MessageVault) {
     this._vault = vault;
-    this._unsettled = unsettled;
     this._queue = queues.get(vault) ?? new SerialChain();
     queues.set(vault, this._queue);
   }
@@ -39,13 +35,7 @@ export class MessageStore {
   async write(owner: number, scope: string, record: JsonObject): Promise<void> {
     const key = keyOf(owner, scope);
     const text = JSON.stringify({ owner, value: record });
-    const isWaiting = Object.keys(objectMap(record.pending)).length > 0 || record.refusal !== undefined;
-    const write = { owner, kind: 'message', name: scope } as const;
-    await this._queue.run(async () => {
-      if (isWaiting) await this._unsettled?.add(write);
-      await this._vault.write(key, text);
-      if (!isWaiting) await this._unsettled?.remove(write);
-    });
+    await this._queue.run(() => this._vault.write(key, text));
   }
 }
 

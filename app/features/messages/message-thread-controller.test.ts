@@ -8,9 +8,8 @@ import { MessagePhone } from './message-phone.testing.ts';
 import { MessageStore } from './message-store.ts';
 import { MessageThreadController } from './message-thread-controller.ts';
 
-const neverArrived = ({ standing }: MessageThreadController) =>
-  standing.phase === 'unanswered' && standing.neverArrived;
 const offline = 'اتصال کامل نشد. دوباره تلاش کنید.';
+const unknown = 'نتیجه هنوز مشخص نیست. پیام محفوظ است؛ می‌توانید نتیجه را دوباره بررسی کنید.';
 const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 
 describe('at the sample shop', () => {
@@ -30,12 +29,7 @@ describe('at the sample shop', () => {
     thread.edit('subject', ' باتری ');
     thread.edit('body', ' کدام باتری؟ ');
     phone.requests.length = 0;
-    let isAskedAbout = false;
-    thread.addListener(() => {
-      isAskedAbout ||= thread.standing.phase === 'unanswered';
-    });
     expect(await thread.send()).toBe(true);
-    expect(isAskedAbout).toBe(false);
     expect(phone.requests).toMatchObject([
       { body: { subject: 'باتری', body: 'کدام باتری؟', topic: 'order', attachments: [] } },
     ]);
@@ -61,7 +55,9 @@ describe('at the sample shop', () => {
     await thread.loadOlder();
     await thread.loadOlder();
     expect([bodies(thread), thread.hasOlder]).toEqual([phone.said(id), false]);
-    expect(phone.record(`thread-${id}`).messages).toHaveLength(80);
+    // Without a network the newest ones are there.
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    expect(bodies(await phone.openThread(id))).toEqual(phone.said(id).slice(-80));
   });
 
   test('older messages that a busy shop could not give come, also when an answer arrives before', async () => {
@@ -124,7 +120,7 @@ describe('at the sample shop', () => {
   test.each([
     ['the shop has it, and nobody heard', true],
     ['it never left', false],
-  ])('a message without an answer arrives once: %s', async (_, arrives) => {
+  ])('a message without an answer arrives once, and only by the shopper’s hand: %s', async (_, arrives) => {
     const id = phone.converse();
     const thread = await phone.openThread(id);
     thread.edit('body', 'کجاست؟');
@@ -132,60 +128,89 @@ describe('at the sample shop', () => {
       if (arrives) await ask();
       throw new ConnectionError(`${name} lost`);
     };
+    phone.takeNames();
     expect([await thread.send(), thread.error, thread.editable]).toEqual([false, offline, false]);
+    expect(phone.takeNames()).toEqual([`POST /account/messages/${id}/messages`]);
     await thread.flush();
     thread.dispose();
 
     phone.onRequest = (__, ask) => ask();
     const next = await phone.openThread(id);
-    expect(next).toMatchObject({ locked: true, body: 'کجاست؟' });
-    const isKnown = await next.recover();
-    expect(isKnown).toBe(arrives);
-    expect(neverArrived(next)).toBe(!arrives);
-    if (!isKnown) {
-      expect(next.error).toBeUndefined();
-      phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
-      // Whatever was sent since may have arrived.
-      expect([await next.recover(), neverArrived(next)]).toEqual([false, true]);
-      expect([await next.retry(), neverArrived(next)]).toEqual([false, false]);
-      phone.onRequest = (__, ask) => ask();
-      expect(await next.retry()).toBe(true);
+    expect(next).toMatchObject({ locked: true, body: 'کجاست؟', isCutOff: true });
+    phone.takeNames();
+    const operation = `GET /account/messages/operations/${next.pending.operation_id}`;
+    await next.heal();
+    expect([phone.takeNames()[0], next.locked, next.isCutOff]).toEqual([operation, !arrives, false]);
+    if (!arrives) {
+      expect(next.error).toBe(unknown);
+      expect([await next.recover(), next.error]).toEqual([false, unknown]);
+      expect([await next.retry(), next.error]).toEqual([true, undefined]);
     }
     expect([phone.said(id), bodies(next), next.body]).toEqual([['کجاست؟'], ['کجاست؟'], '']);
   });
 
-  test('a conversation that was opened and answered without a network is there as soon as there is one', async () => {
+  test('what has become of a message is asked unseen, and no longer when she sends it again meanwhile', async () => {
+    const id = phone.converse();
+    const thread = await phone.openThread(id);
+    thread.edit('body', 'کجاست؟');
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    await thread.send();
+    const { revision, error } = thread;
+    let isSilent = true;
+    thread.addListener(() => {
+      isSilent &&= thread.error === error && !thread.busy;
+    });
+    await thread.heal();
+    expect([isSilent, thread.isCutOff, thread.revision > revision]).toEqual([true, true, true]);
+
+    const late = deferred<void>();
+    phone.onRequest = async (name, ask) => {
+      if (name.includes('operations')) await late.promise;
+      return ask();
+    };
+    const asked = thread.heal();
+    const sent = thread.retry();
+    late.resolve();
+    expect(await sent).toBe(true);
+    await asked;
+    expect([thread.error, phone.said(id)]).toEqual([undefined, ['کجاست؟']]);
+  });
+
+  test.each([400, 413, 422, 500])(
+    'a shop that answers %d to everything for a minute has the message afterwards as it was written',
+    async (status) => {
+      const id = phone.converse();
+      const thread = await phone.openThread(id);
+      thread.edit('body', 'کجاست؟');
+      phone.shop.faults.plan('/app-api/account/*', { kind: 'refuse', status }, 100);
+      expect([await thread.send(), await thread.retry(), await thread.recover()]).toEqual([
+        false,
+        false,
+        false,
+      ]);
+      phone.shop.faults.clear();
+      expect([thread.locked, await thread.retry(), phone.said(id)]).toEqual([true, true, ['کجاست؟']]);
+    },
+  );
+
+  test('a conversation that was opened without a network is there as soon as there is one', async () => {
     const id = phone.converse(2);
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     const thread = await phone.openThread(id);
-    /** Some time passes before it is tried again. */
-    const heal = async () => {
-      await phone.clock.advance(3001);
-      await thread.heal();
-    };
     const { error } = thread;
     expect(thread).toMatchObject({ isCutOff: true, messages: [], error: expect.anything() });
     let isSilent = true;
     thread.addListener(() => {
       isSilent &&= thread.error === error && !thread.refreshing;
     });
-    await heal();
+    await phone.clock.advance(3001);
+    await thread.heal();
     expect([thread.isCutOff, isSilent]).toEqual([true, true]);
     phone.onRequest = (_, ask) => ask();
-    await heal();
+    await phone.clock.advance(3001);
+    await thread.heal();
     expect(thread).toMatchObject({ isCutOff: false, error: undefined });
     expect(thread.messages).toHaveLength(2);
-
-    // Neither the message nor what has become of it gets through.
-    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
-    thread.edit('body', 'و شارژر؟');
-    expect(await thread.send()).toBe(false);
-    await heal();
-    expect([thread.isCutOff, thread.locked]).toEqual([true, true]);
-    phone.onRequest = (_, ask) => ask();
-    await heal();
-    expect(thread).toMatchObject({ isCutOff: false, locked: false, error: undefined });
-    expect(phone.said(id).filter((body) => body === 'و شارژر؟')).toHaveLength(1);
   });
 
   test('a conversation that the shop closes while the shopper writes keeps the draft', async () => {
@@ -330,18 +355,7 @@ describe('when the phone could not read what it remembers', () => {
   ])('a receipt %s settles nothing', async (_, receipt, error) => {
     isBroken = false;
     const thread = await open((path) => (path.includes('operations') ? receipt : calm(path)));
-    expect([await thread.recover(), thread.complaint, thread.pending]).toEqual([false, error, pending]);
-  });
-
-  test('a message that arrives late is one that the shop has', async () => {
-    isBroken = false;
-    let outcome = (): JsonObject => {
-      throw new AuthFailure(404, 'Unknown');
-    };
-    const thread = await open((path) => (path.includes('operations') ? outcome() : calm(path)));
-    expect([await thread.recover(), neverArrived(thread)]).toEqual([false, true]);
-    outcome = () => ({ operation_id: 'a', operation_status: 'processing' });
-    expect([await thread.recover(), neverArrived(thread)]).toEqual([false, false]);
+    expect([await thread.recover(), thread.error, thread.pending]).toEqual([false, error, pending]);
   });
 
   test('a refusal that comes with a failure frees the form and names the fields', async () => {

@@ -10,7 +10,7 @@ import {
 } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { ConversationReading } from './conversation-reading.ts';
-import { MessageDelivery, type MessageStanding } from './message-delivery.ts';
+import { MessageDelivery } from './message-delivery.ts';
 import { MessageDraft } from './message-draft.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { createOperation, type MessageOperation } from './message-operation.ts';
@@ -18,12 +18,6 @@ import { idOf } from './message-pages.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
-
-export interface ThreadOptions {
-  readonly clock?: Clock;
-  /** No page shows it: it only brings to its end what was sent, and records for the next page what the shop refuses. */
-  readonly isUnseen?: boolean;
-}
 
 /** How many messages the phone remembers of a conversation. */
 const remembered = 80;
@@ -40,7 +34,6 @@ export class MessageThreadController extends ScopedMessages {
   ready = false;
 
   private readonly _clock: Clock;
-  private readonly _isUnseen: boolean;
   private readonly _draft = new MessageDraft();
   private readonly _reading: ConversationReading;
   private readonly _delivery: MessageDelivery;
@@ -49,8 +42,6 @@ export class MessageThreadController extends ScopedMessages {
   private _saveTimer: Timer | undefined;
   /** Until then nothing may be written over the phone's record: it could hold a message on its way. */
   private _isRecordRead = false;
-  /** Why the shop did not take the last message, until a page has shown it. */
-  private _refusal: string | undefined;
   /** The form's record, once its conversation has begun. */
   private _formerScope: string | undefined;
 
@@ -58,12 +49,11 @@ export class MessageThreadController extends ScopedMessages {
     gateway: MessageGateway,
     store: MessageStore,
     threadId?: number,
-    { clock = systemClock, isUnseen = false }: ThreadOptions = {},
+    { clock = systemClock }: { clock?: Clock } = {},
   ) {
     super(gateway, store);
     this.threadId = threadId;
     this._clock = clock;
-    this._isUnseen = isUnseen;
     const parts = {
       threadId: () => this.threadId,
       takeSchema: (schema: JsonObject) => this._takeSchema(schema),
@@ -71,15 +61,11 @@ export class MessageThreadController extends ScopedMessages {
     };
     this._reading = new ConversationReading(this, parts, clock);
     this._reading.addListener(() => this.changed());
-    this._delivery = new MessageDelivery({
-      gateway,
-      isActive: () => this.active,
+    this._delivery = new MessageDelivery(this, {
       save: () => this.flush(),
-      changed: () => this.changed(),
       tell: (error) => {
         this._said = error;
       },
-      wordsFor: (error) => this.message(error),
       accept: (operation, receipt) => this._accept(operation, receipt),
       refuse: (receipt) => this._refuse(receipt),
     });
@@ -91,11 +77,6 @@ export class MessageThreadController extends ScopedMessages {
 
   get scope(): string {
     return this.threadId === undefined ? 'new' : `thread-${this.threadId}`;
-  }
-
-  /** It brings to its end what this record holds; the form's own also until that has been emptied. */
-  looksAfter(scope: string): boolean {
-    return this.active && (scope === this.scope || scope === this._formerScope);
   }
 
   // What the shop tells
@@ -160,15 +141,14 @@ export class MessageThreadController extends ScopedMessages {
     return this._reading.loadOlder();
   }
 
-  /** Something is missing, or waits, because the shop was out of reach or busy. */
   get isCutOff(): boolean {
-    return this._delivery.goesOn || this._reading.isCutOff;
+    return this._delivery.isCutOff || this._reading.isCutOff;
   }
 
-  /** A message that the shop may not have goes first: under its id it counts once. */
+  /** Only asks: what was sent goes out again when the shopper wants it. */
   async heal(): Promise<void> {
-    await this._delivery.goOn();
-    if (!this._isUnseen) await this._reading.heal();
+    await this._delivery.heal();
+    await this._reading.heal();
   }
 
   // What the shopper writes
@@ -211,36 +191,18 @@ export class MessageThreadController extends ScopedMessages {
 
   // What was sent
 
-  get standing(): MessageStanding {
-    return this._delivery.standing;
-  }
-
-  /** What was sent, or was to be sent, and has no answer yet; empty when there is nothing like that. */
+  /** What has no answer yet; empty when there is nothing like that. */
   get pending(): MessageOperation {
     return this._delivery.pending;
   }
 
+  /** As long as something is pending, nothing else can be written here. */
   get locked(): boolean {
     return this._delivery.isOpen;
   }
 
   get busy(): boolean {
-    return this._delivery.isBusy;
-  }
-
-  /** Something is on its way, or was refused and nobody has seen that yet. */
-  get isWaiting(): boolean {
-    return this.locked || this._refusal !== undefined;
-  }
-
-  /** It only waits for the line, as far as anybody knows. */
-  get waitsForLine(): boolean {
-    return this._delivery.waitsForLine;
-  }
-
-  /** What is to be said of `error`: a message that waits for the line is shown with how it stands. */
-  get complaint(): string | undefined {
-    return this.waitsForLine ? undefined : this.error;
+    return this._delivery.busy;
   }
 
   /** Sends what stands in the draft. True when the shop has it. */
@@ -261,7 +223,7 @@ export class MessageThreadController extends ScopedMessages {
     return this._delivery.begin(createOperation(kind, `/account/messages/${this.threadId}/${kind}`));
   }
 
-  /** Sends what is pending, under its id: the shop takes it once, however often it comes. */
+  /** Sends what is pending once more, under its id. */
   retry(): Promise<boolean> {
     return this._delivery.retry();
   }
@@ -273,7 +235,6 @@ export class MessageThreadController extends ScopedMessages {
 
   private _refuse({ message, issues }: JsonObject): void {
     this._said = plainText(message) || 'پیام ثبت نشد. اطلاعات را بررسی کنید.';
-    if (this._isUnseen) this._refusal = this._said;
     const faults = objectList(issues).filter(({ field }) => typeof field === 'string');
     this._draft.refuse(
       Object.fromEntries(faults.map(({ field, message }) => [String(field), plainText(message)])),
@@ -309,36 +270,11 @@ export class MessageThreadController extends ScopedMessages {
   /** Shows what the phone remembers, then what the shop tells. */
   async initialize(): Promise<void> {
     if (!this.active) return;
-    await this.restore();
+    await this._restore();
     if (!this.active) return;
     this.ready = true;
     this.changed();
-    const refreshed = this.refresh();
-    this._tellRefusal();
-    await refreshed;
-  }
-
-  /** It was refused while no page was there. */
-  private _tellRefusal(): void {
-    if (this._refusal === undefined) return;
-    this._said = this._refusal;
-    this._refusal = undefined;
-    this.changed();
-  }
-
-  /** Takes up what the phone remembers, without asking the shop. False when the phone can't tell now. */
-  async restore(): Promise<boolean> {
-    try {
-      const record = await this.store.read(this.owner, this.scope);
-      // The list knows what is asked for, too, so that a first question can be written without a network.
-      record.schema ??= (await this.store.read(this.owner, 'list').catch(() => record)).schema ?? {};
-      if (!this.active) return false;
-      this._takeRecord(record);
-      this._draft.putDefaults(this.schema);
-    } catch (error) {
-      this._isRecordRead ||= error instanceof FormatError;
-    }
-    return this._isRecordRead;
+    await this.refresh();
   }
 
   /** Stores everything that the phone remembers of the conversation. */
@@ -346,14 +282,13 @@ export class MessageThreadController extends ScopedMessages {
     this._saveTimer?.cancel();
     if (this.owner < 1) return;
     if (!this._isRecordRead) await this._catchUp();
-    const { ticket, connectedMessages, pending, schema, _refusal: refusal, _formerScope: former } = this;
+    const { ticket, connectedMessages, pending, schema, _formerScope: former } = this;
     await this.store.write(this.owner, this.scope, {
       ticket,
       messages: connectedMessages.slice(-remembered),
       draft: this._draft.typed,
       pending: { ...pending },
       schema: schema.json,
-      ...(refusal !== undefined && { refusal }),
     });
     if (former === undefined) return;
     await this.store.write(this.owner, former, {});
@@ -364,6 +299,19 @@ export class MessageThreadController extends ScopedMessages {
     this._saveTimer?.cancel();
     this._reading.dispose();
     super.dispose();
+  }
+
+  private async _restore(): Promise<void> {
+    try {
+      const record = await this.store.read(this.owner, this.scope);
+      // The list knows what is asked for, too, so that a first question can be written without a network.
+      record.schema ??= (await this.store.read(this.owner, 'list').catch(() => record)).schema ?? {};
+      if (!this.active) return;
+      this._takeRecord(record);
+      this._draft.putDefaults(this.schema);
+    } catch (error) {
+      this._isRecordRead ||= error instanceof FormatError;
+    }
   }
 
   private _takeSchema(schema: JsonObject): void {
@@ -378,7 +326,6 @@ export class MessageThreadController extends ScopedMessages {
     if (Object.keys(this.schema.json).length === 0) this.schema = new MessageSchema(objectMap(record.schema));
     this._draft.restore(objectMap(record.draft));
     this._delivery.restore(objectMap(record.pending));
-    if (typeof record.refusal === 'string') this._refusal = record.refusal;
   }
 
   /** The record could not be read before: what it holds must not be lost when it is written now. */

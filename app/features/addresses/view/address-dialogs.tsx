@@ -74,25 +74,6 @@ export function DiscardQuestion({
   );
 }
 
-/** Before a page is left whose address is kept nowhere. */
-export function LossQuestion({ onAnswer }: { onAnswer: (isSure?: boolean) => void }) {
-  return (
-    <AlertDialog
-      title="تغییرات کنار گذاشته شوند؟"
-      actions={
-        <>
-          <Button variant="text" decisive onClick={() => onAnswer(true)}>
-            کنار گذاشتن تغییرات
-          </Button>
-          <Button onClick={() => onAnswer()}>ادامه ویرایش</Button>
-        </>
-      }
-    >
-      <p className={styles.text}>این نشانی هنوز ذخیره نشده است.</p>
-    </AlertDialog>
-  );
-}
-
 /** A save without an answer beside what the account says now. */
 export function PendingSaveReview({
   state,

@@ -47,12 +47,6 @@ test('an address is written once, with its point, and can be chosen at once', as
   await screen.getByLabelText('کد پستی *').fill('۱۲۳۴۵۶۷۸۹۰');
   await expect.element(screen.getByLabelText('کد پستی *')).toHaveValue('1234567890');
 
-  // One step back too many.
-  await back.click();
-  await expect.element(screen.getByText('این نشانی هنوز ذخیره نشده است.')).toBeVisible();
-  await screen.getByRole('button', { name: 'ادامه ویرایش' }).click();
-  await expect.element(screen.getByLabelText('شهر *')).toHaveValue('تهران');
-
   // Without a map there are other ways.
   await screen.getByRole('button', { name: 'انتخاب روی نقشه' }).click();
   await expect.element(screen.getByText(/^نقشه در دسترس نیست/)).toBeVisible();

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import type { HttpResponse } from '../../../platform/platform.ts';
-import { AddressLocation } from '../address-location.ts';
 import { AddressPhone, homeAddress } from '../address-phone.testing.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import { SavedAddressRepository } from '../saved-address-repository.ts';
@@ -9,7 +8,6 @@ import { SavedAddressEditorState } from './saved-address-editor-state.ts';
 import { SavedAddressesState } from './saved-addresses-state.ts';
 
 const refusal = 'ذخیره انجام نشد. فهرست نشانی‌ها را به‌روز کنید.';
-const goesOn = 'ارتباط با فروشگاه برقرار نشد. نشانی محفوظ است';
 const offline = 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.';
 
 let phone: AddressPhone;
@@ -51,9 +49,8 @@ test('a new address begins in the country of the shop, and another country has a
   editor.change('state', 'THR');
   editor.change('city', 'دبی');
   phone.onRequest = loseRequest;
-  expect(editor.isUnsaved).toBe(true);
   editor.change('country', 'AE');
-  expect(editor).toMatchObject({ busy: true, isUnsaved: true });
+  expect(editor.busy).toBe(true);
   await expect.poll(() => editor.busy).toBe(false);
   expect(editor).toMatchObject({ ready: false, error: offline });
   // It is the country that was chosen which is asked for again.
@@ -77,47 +74,29 @@ test('a shop that answers with another country than the chosen one has it shown'
   expect(editor.edition).toBeGreaterThan(edition);
 });
 
-test('what was changed elsewhere is brought together with what was typed; the next save is taken', async () => {
+test('what another device has changed is not overwritten before the address was opened anew', async () => {
   const { editor, address } = await edit();
   editor.change('city', 'کرج');
-  editor.change('address_2', 'واحد ۵');
-  editor.location = new AddressLocation(35, 51);
-  await tablet.save(await tablet.list(), address, { city: 'قم', address_1: 'بلوار نور' });
-  expect(await editor.save()).toBeUndefined();
-  expect(editor.error).toBe(refusal);
-  expect(editor.clashes).toEqual([{ label: 'شهر', value: 'قم' }]);
-  expect(editor.values).toMatchObject({ city: 'کرج', address_1: 'بلوار نور', address_2: 'واحد ۵' });
-  const saved = await editor.save();
-  expect(saved?.address?.json).toMatchObject({ city: 'کرج', address_1: 'بلوار نور', location: { lat: 35 } });
-});
-
-test('a province follows its country, also to that of another device', async () => {
-  const { editor, address } = await edit();
-  await tablet.save(await tablet.list(), address, { country: 'TR', state: 'İzmir' });
-  await editor.save();
-  expect(editor).toMatchObject({ error: refusal, clashes: [], values: { country: 'TR', state: 'İzmir' } });
-  expect(editor.fields.find(({ key }) => key === 'state')).toMatchObject({ options: [] });
-});
-
-test('an address that is gone is added again, and a new one stands on the new book', async () => {
-  // Orders begin with another one: their own can't be removed.
-  const work = await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
-  for (const kind of ['billing', 'shipping'] as const) {
-    if (work) await tablet.setDefault(await tablet.list(), work, kind);
+  await tablet.save(await tablet.list(), address, { city: 'قم' });
+  for (let attempt = 0; attempt < 2; attempt++) {
+    expect(await editor.save()).toBeUndefined();
+    expect(editor).toMatchObject({ error: refusal, unsettled: false, values: { city: 'کرج' } });
   }
-  const { editor, address } = await edit();
-  const list = await repository.list();
-  await tablet.remove(address);
-  await editor.save();
-  expect([editor.error, editor.notice]).toMatchObject([refusal, expect.stringContaining('حذف شده است')]);
-  expect((await editor.save())?.address).toMatchObject({ label: 'خانه' });
-  const other = new SavedAddressEditorState(repository, list, undefined);
-  await other.open();
-  for (const [key, text] of Object.entries(homeAddress)) other.change(key, text);
-  expect(await other.save()).toBeUndefined();
-  const [saved, again] = await Promise.all([other.save(), other.save()]);
+  expect((await repository.list()).items[0]?.json.city).toBe('قم');
+  const { editor: next } = await edit();
+  next.change('city', 'کرج');
+  expect((await next.save())?.address?.json.city).toBe('کرج');
+});
+
+test('a new address that was refused because the book has changed is taken with the next press, once', async () => {
+  const editor = new SavedAddressEditorState(repository, await repository.list(), undefined);
+  await editor.open();
+  for (const [key, text] of Object.entries(homeAddress)) editor.change(key, text);
+  await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
+  expect([await editor.save(), editor.error]).toEqual([undefined, refusal]);
+  const [saved, again] = await Promise.all([editor.save(), editor.save()]);
   expect(saved?.address).toMatchObject({ label: 'خانه' });
-  expect([again, other.error]).toEqual([undefined, undefined]);
+  expect([again, editor.error]).toEqual([undefined, undefined]);
 });
 
 test('after a save without an answer only the way back is open, and the book settles it', async () => {
@@ -128,11 +107,7 @@ test('after a save without an answer only the way back is open, and the book set
     throw new ConnectionError('No answer');
   };
   await editor.save();
-  expect(editor).toMatchObject({
-    unsettled: true,
-    error: expect.stringContaining(goesOn),
-    notice: undefined,
-  });
+  expect(editor).toMatchObject({ unsettled: true, error: offline });
   phone.onRequest = (_, ask) => ask();
   const book = new SavedAddressesState(repository);
   await book.run();
@@ -142,44 +117,40 @@ test('after a save without an answer only the way back is open, and the book set
   expect(book.list?.items[0]?.summary).toContain('کرج');
 });
 
-test('a refused change of the book is told, and the next one stands on the new book', async () => {
+test('a refused change of the book is told; once the book is read again the next one is taken', async () => {
   const book = new SavedAddressesState(repository);
   await book.run();
-  const { list } = book;
-  const [address] = list?.items ?? [];
-  if (!list || !address) throw new Error('The book is empty');
+  const makeDefault = () => {
+    const { list } = book;
+    const [address] = list?.items ?? [];
+    if (!list || !address) throw new Error('The book is empty');
+    return book.run(() => repository.setDefault(list, address, 'billing'));
+  };
   await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
-  await book.run(() => repository.setDefault(list, address, 'billing'));
-  expect([book.error, book.list?.items.length]).toEqual([refusal, 2]);
-  phone.storeIsFull = false;
-  phone.onRequest = loseRequest;
-  await Promise.all([book.run(), book.run()]);
-  expect([book.error, book.list?.items.length]).toEqual([offline, 2]);
+  await makeDefault();
+  expect([book.error, book.pending]).toEqual([refusal, false]);
+  await book.run();
+  await makeDefault();
+  expect([book.error, book.list?.items.length]).toEqual([undefined, 2]);
 });
 
-test('an address that was saved without a network is saved by itself, once', async () => {
-  const list = await repository.list();
-  const settled: (string | undefined)[] = [];
-  const editor = new SavedAddressEditorState(repository, list, undefined, (address) =>
-    settled.push(address?.label),
-  );
+test('what was saved without a network waits for the shopper: by itself the book is only read', async () => {
+  const editor = new SavedAddressEditorState(repository, await repository.list(), undefined);
   await editor.open();
   for (const [key, text] of Object.entries({ ...homeAddress, label: 'کار' })) editor.change(key, text);
   phone.onRequest = loseRequest;
   await editor.save();
-  await editor.heal();
-  expect([editor.isCutOff, editor.unsettled, settled]).toEqual([true, true, []]);
-  expect(editor.error).toContain(goesOn);
-  // Whoever has gone back to the book sees it settled there.
+  expect(editor).toMatchObject({ unsettled: true, isCutOff: false, error: offline });
   const book = new SavedAddressesState(repository);
-  await book.run();
-  expect([book.isCutOff, book.error]).toEqual([true, offline]);
-  phone.onRequest = reachShop;
-  await book.run();
-  expect([book.isCutOff, book.pending]).toEqual([true, true]);
-  await editor.heal();
-  expect([editor.isCutOff, settled]).toEqual([false, ['کار']]);
+  await Promise.all([book.run(), book.run()]);
   await book.heal();
-  expect(book).toMatchObject({ isCutOff: false, pending: false, error: undefined });
+  expect(book).toMatchObject({ isCutOff: true, pending: true, error: offline, list: undefined });
+  phone.onRequest = reachShop;
+  phone.takeNames();
+  await book.heal();
+  expect(phone.takeNames()).toEqual(['GET /account/addresses']);
+  expect(book).toMatchObject({ isCutOff: false, pending: true, error: undefined });
+  await book.run(() => repository.recover());
+  expect(book.pending).toBe(false);
   expect(book.list?.items.map(({ label }) => label)).toEqual(['خانه', 'کار']);
 });

@@ -8,19 +8,15 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { Card } from '../../../toolkit/controls/card.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
-import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
-import { useBackGuard, usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressMapConfig } from '../address-map-config.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
-import { LossQuestion } from './address-dialogs.tsx';
 import { AddressFormField } from './address-form-field.tsx';
 import { AddressLocationCard } from './address-location-card.tsx';
 import { pickAddressLocation } from './pick-address-location.ts';
@@ -49,33 +45,23 @@ export function SavedAddressEditor(props: SavedAddressEditorProps) {
 
 function Editor({ repository, list, address, addressMap, onClose }: SavedAddressEditorProps) {
   const context = useViewContext();
-  const settled = (saved: SavedAddress | undefined) => {
-    if (!context.mounted) return;
-    if (saved) ZvToast.show(context, 'نشانی ذخیره شد.', { kind: 'success' });
-    onClose(saved);
-  };
   const state = usePageData(
-    () => new SavedAddressEditorState(repository, list, address, settled),
+    () => new SavedAddressEditorState(repository, list, address),
     (state) => void state.open(),
     [],
   );
-  const { busy, error, ready, notice } = useListenable(state, ({ busy, error, ready, notice }) => ({
-    busy,
-    error,
-    ready,
-    notice,
-  }));
+  const { busy, error, ready } = useListenable(state, ({ busy, error, ready }) => ({ busy, error, ready }));
   // The button that leads here stands at the other end of the form.
   const fault = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
     if (error !== undefined) fault.current?.scrollIntoView({ block: 'center' });
   }, [error]);
 
-  useExit(state);
-
   const save = async () => {
     const saved = await state.save();
-    if (saved) settled(saved.address);
+    if (!saved || !context.mounted) return;
+    if (saved.address) ZvToast.show(context, 'نشانی ذخیره شد.', { kind: 'success' });
+    onClose(saved.address);
   };
   return (
     <div className={styles.page}>
@@ -88,9 +74,6 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
               {error}
             </p>
           )}
-          <div role="status" className={styles.news}>
-            {notice !== undefined && <Notice state={state} notice={notice} />}
-          </div>
           {ready ? (
             <Fields state={state} addressMap={addressMap} onSave={save} onLeave={() => onClose()} />
           ) : (
@@ -103,44 +86,6 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
         </div>
       </ZvReadableColumn>
     </div>
-  );
-}
-
-/** One step back too many does not cost a written address. */
-function useExit(state: SavedAddressEditorState): void {
-  const stack = usePageStack();
-  const { route } = useRoute();
-  const ask = async () => {
-    const isSure = await showDialog<boolean>(stack, {
-      view: (dialog) => <LossQuestion onAnswer={(isSure) => dialog.close(isSure)} />,
-    });
-    if (isSure) route?.close();
-  };
-  useBackGuard(() => {
-    if (!state.isUnsaved) return false;
-    void ask();
-    return true;
-  });
-}
-
-function Notice({ state, notice }: { state: SavedAddressEditorState; notice: string }) {
-  const clashes = useListenable(state, (state) => state.clashes);
-  return (
-    <Card className={styles.notice}>
-      <p>{notice}</p>
-      {clashes.length > 0 && (
-        <dl>
-          {clashes.map(({ label, value }) => (
-            <div key={label}>
-              <dt>{label}:</dt>
-              <dd>
-                <bdi>{value || 'خالی'}</bdi>
-              </dd>
-            </div>
-          ))}
-        </dl>
-      )}
-    </Card>
   );
 }
 

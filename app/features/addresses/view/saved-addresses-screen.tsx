@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { UnsettledWrites } from '../../../data/unsettled-writes.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
@@ -22,7 +21,7 @@ import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressMapConfig } from '../address-map-config.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
-import { addressWrite, SavedAddressRepository } from '../saved-address-repository.ts';
+import { SavedAddressRepository } from '../saved-address-repository.ts';
 import { SavedAddressEditor } from './saved-address-editor.tsx';
 import styles from './saved-addresses-screen.module.css';
 import { SavedAddressesState } from './saved-addresses-state.ts';
@@ -47,19 +46,9 @@ function AddressBook(props: SavedAddressesScreenProps) {
   const { selecting } = props;
   const { auth, platform } = useAppState();
   const [position] = useState(() => new ListPosition());
-  const { route } = useRoute();
-  const unsettled = UnsettledWrites.of(platform.preferences);
   const state = usePageData(
-    () => {
-      const repository = new SavedAddressRepository(auth, platform.secureStore, unsettled);
-      return new SavedAddressesState(repository, (address) => {
-        if (selecting) route?.close(address);
-      });
-    },
-    (state) => {
-      void state.run();
-      return unsettled.attend(addressWrite(auth.accountId));
-    },
+    () => new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore)),
+    (state) => void state.run(),
     [],
   );
   const { list, busy, pending, error } = useListenable(state, ({ list, busy, pending, error }) => ({
@@ -90,7 +79,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
                 </div>
               )}
               {pending && (
-                <Button variant="outlined" icon="sync" busy={busy} onClick={() => void state.settle()}>
+                <Button variant="outlined" icon="sync" busy={busy} onClick={() => void ways.settle()}>
                   بررسی نتیجه ذخیره قبلی
                 </Button>
               )}
@@ -167,8 +156,15 @@ function useAddressWays(state: SavedAddressesState, { addressMap, selecting }: S
       ZvToast.show(context, 'نشانی حذف شد.', { kind: 'success' });
     });
   };
+  /** Finds out what has become of an earlier write. */
+  const settle = () =>
+    state.run(async () => {
+      const saved = await repository.recover();
+      if (saved && selecting && context.mounted) route?.close(saved);
+    });
   return {
     edit,
+    settle,
     choose: (address: SavedAddress) => (selecting ? route?.close(address) : void edit(address)),
     actionsFor: (book: SavedAddressList, address: SavedAddress): ZvObjectAction[] => {
       const { billing_id: billing, shipping_id: shipping } = book.defaults;

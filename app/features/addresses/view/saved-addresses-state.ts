@@ -1,7 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
-import { addressFailureMessage, isRefusedWrite, isUndecided } from '../address-failure.ts';
-import type { SavedAddress } from '../saved-address.ts';
+import { addressFailureMessage } from '../address-failure.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
 
@@ -12,21 +11,14 @@ import type { SavedAddressRepository } from '../saved-address-repository.ts';
 export class SavedAddressesState extends ChangeNotifier {
   isCutOff = false;
   readonly repository: SavedAddressRepository;
-  private readonly _onSettled: (address: SavedAddress) => void;
-  private _healing: Promise<void> | undefined;
   private _list: SavedAddressList | undefined;
   private _busy = false;
   private _pending = false;
   private _error: string | undefined;
 
-  /** `onSettled` hears of an address whose earlier save has turned out well. */
-  constructor(
-    repository: SavedAddressRepository,
-    onSettled: (address: SavedAddress) => void = () => undefined,
-  ) {
+  constructor(repository: SavedAddressRepository) {
     super();
     this.repository = repository;
-    this._onSettled = onSettled;
   }
 
   /** The book as it was last read; nothing until that has worked once. */
@@ -53,50 +45,27 @@ export class SavedAddressesState extends ChangeNotifier {
     this._busy = true;
     this._error = undefined;
     this.notifyListeners();
-    await this._healing;
-    await this._do(action);
+    try {
+      await action?.();
+      this._list = await this.repository.list();
+      this.isCutOff = false;
+    } catch (error) {
+      this._error = addressFailureMessage(error);
+      this.isCutOff = isPassing(error);
+    }
+    this._pending = await isOpen(this.repository);
     this._busy = false;
     this.notifyListeners();
   }
 
-  /** Finds out what has become of an earlier write. */
-  settle(): Promise<void> {
-    return this.run(this._recover);
-  }
-
-  /** Does what `settle` does, or only reads the book, and shows nothing of it until it has worked. */
+  /** Only reads the book, and shows nothing of that until it is there. */
   async heal(): Promise<void> {
-    if (this._busy) return;
-    this._healing = this._do(this._pending ? this._recover : undefined);
-    await this._healing;
-    this._healing = undefined;
+    const list = await this.repository.list().catch(() => undefined);
+    if (!list || this._busy || !this.isCutOff) return; // the shopper was quicker
+    this._list = list;
+    this._error = undefined;
+    this.isCutOff = false;
     this.notifyListeners();
-  }
-
-  private readonly _recover = async (): Promise<void> => {
-    const address = await this.repository.recover();
-    if (address && !this.disposed) this._onSettled(address);
-  };
-
-  private async _do(action?: () => Promise<unknown>): Promise<void> {
-    try {
-      await action?.();
-      await this._read();
-      this._error = undefined;
-      this.isCutOff = false;
-    } catch (error) {
-      this._error = addressFailureMessage(error);
-      this.isCutOff = isPassing(error) || (action === this._recover && isUndecided(error));
-      // Otherwise the next write would be refused for the same reason.
-      if (isRefusedWrite(error)) await this._read().catch(() => undefined);
-    }
-    this._pending = await isOpen(this.repository);
-    // The shopper need not ask about it.
-    if (this._error === undefined) this.isCutOff = this._pending;
-  }
-
-  private async _read(): Promise<void> {
-    this._list = await this.repository.list();
   }
 }
 

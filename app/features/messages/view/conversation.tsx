@@ -1,4 +1,13 @@
-import { type Ref, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type Ref,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -16,14 +25,14 @@ import { readFrom } from '../../../toolkit/pages/read-from.ts';
 import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { messageDate } from '../message-date.ts';
-import { wordsOf } from '../message-operation.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './conversation.module.css';
 import { MessageBubble } from './message-bubble.tsx';
 import { MessageNotice } from './message-notice.tsx';
 import { MessageStatus } from './message-status.tsx';
 import type { ThreadActions } from './message-thread-screen.tsx';
-import { PendingMessage, readPending } from './pending-message.tsx';
+import { PendingMessage } from './pending-message.tsx';
+import { readOutcome } from './read-outcome.ts';
 
 interface ConversationProps {
   readonly thread: Readonly<MessageThreadController>;
@@ -35,24 +44,17 @@ const nearOldest = 240;
 
 /** What was said, the newest at the bottom, and the field for the next message. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, ticket, complaint, standing, closed, isCutOff } = useListenable(thread);
+  const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
-  const isUnanswered = standing.phase === 'unanswered';
-  const isOpen = isLoaded && !closed && !isUnanswered;
-  // Whoever is just writing keeps the field, also when the support closes the conversation.
-  const [isWriting, setWriting] = useState(false);
-  const isMissing = !isLoaded && isCutOff && !isUnanswered && !isWriting;
-  const pending = useRef<HTMLElement>(null);
+  const notices = useRef<HTMLDivElement>(null);
   const send = async () => {
-    setWriting(false);
     if (!(await actions.send())) {
-      afterFrame(() => readPending(pending.current));
+      readOutcome(notices);
       return;
     }
     // The shopper wants to see the new message, whatever was being read.
     position.jumpTo(position.maxOffset);
-    // The field, with the focus in it, has made room for the message on its way.
     afterFrame(() => {
       const rows = [...(position.element?.querySelectorAll('[role=listitem]') ?? [])];
       // Nodes that are used again stand in any order.
@@ -62,55 +64,41 @@ export function Conversation({ thread, actions }: ConversationProps) {
     });
   };
   useArrival(thread);
-  if (isMissing && complaint !== undefined) {
-    return (
-      <div className={styles.missing}>
-        <ZvEmpty
-          icon="cloud_off"
-          title={complaint}
-          actionLabel="تلاش دوباره"
-          onAction={() => void thread.refresh()}
-        />
-      </div>
-    );
-  }
   return (
     <>
       <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
       {isLoaded && <Head thread={thread} />}
       <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
-        <LazyScroller position={position}>
+        {/* The messages take no focus: with it on the list, keys scroll. */}
+        <LazyScroller position={position} tabIndex={0}>
           <ZvReadableColumn>
             <Messages thread={thread} position={position} />
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
       <Answers thread={thread} />
-      {(complaint !== undefined || isUnanswered || closed) && (
-        <Notices thread={thread} actions={actions} pending={pending} />
+      {(error !== undefined || locked || closed) && (
+        <Notices place={notices} thread={thread} actions={actions} />
       )}
-      {(isOpen || isWriting) && (
-        <Composer
-          thread={thread}
-          isOpen={isOpen}
-          onSend={() => void send()}
-          onWriting={(isNow) => (isNow || isOpen) && setWriting(isNow)}
-        />
+      {isLoaded && !closed && !locked && (
+        <Composer thread={thread} onSend={() => void send()} onLost={() => readOutcome(notices)} />
       )}
     </>
   );
 }
 
 /** Says that the shop has a message after all that it had not answered at once. */
-function useArrival(thread: Readonly<MessageThreadController>): void {
-  const { standing, body } = thread;
-  const isWaiting = standing.phase === 'unanswered' && wordsOf(standing.operation) !== '';
-  const wasWaiting = useRef(false);
+function useArrival({ locked, busy, body }: Readonly<MessageThreadController>): void {
+  const wasUnanswered = useRef(false);
   useEffect(() => {
+    if (locked) {
+      wasUnanswered.current ||= !busy;
+      return;
+    }
     // What the shop refuses stands in the field again.
-    if (wasWaiting.current && !isWaiting && body === '') say('پیام ارسال شد.');
-    wasWaiting.current = isWaiting;
-  }, [isWaiting, body]);
+    if (wasUnanswered.current && body === '') say('پیام ارسال شد.');
+    wasUnanswered.current = false;
+  }, [locked, busy, body]);
 }
 
 function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<MessageThreadController> }) {
@@ -177,6 +165,7 @@ function Messages({
         <Button
           variant="text"
           className={styles.older}
+          tabIndex={-1} // they come by themselves when one scrolls there
           busy={loadingOlder}
           onClick={() => void thread.loadOlder()}
         >
@@ -218,26 +207,19 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
   );
 }
 
-function Notices({ thread, actions, pending }: ConversationProps & { readonly pending: Ref<HTMLElement> }) {
-  const { complaint, offline, locked, standing, closed, editable, refreshing } = thread;
-  const isUnanswered = standing.phase === 'unanswered';
+function Notices({ place, thread, actions }: ConversationProps & { readonly place: Ref<HTMLDivElement> }) {
+  const { error, offline, locked, busy, closed, editable } = thread;
   return (
-    <div className={styles.notices}>
+    <div ref={place} className={styles.notices}>
       <ZvReadableColumn>
         <div className={styles.stack}>
-          {complaint !== undefined && (
-            <MessageNotice
-              text={complaint}
-              offline={offline}
-              onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
-            />
-          )}
-          {isUnanswered && <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />}
-          {closed && !isUnanswered && (
+          {error !== undefined && <MessageNotice text={error} offline={offline} />}
+          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {closed && !locked && (
             <Button
               variant="text"
               icon="forum"
-              busy={thread.busy}
+              busy={busy}
               disabled={!editable}
               onClick={() => void actions.changeStatus()}
             >
@@ -252,17 +234,25 @@ function Notices({ thread, actions, pending }: ConversationProps & { readonly pe
 
 interface ComposerProps {
   readonly thread: Readonly<MessageThreadController>;
-  /** A message can be sent now. */
-  readonly isOpen: boolean;
   readonly onSend: () => void;
-  readonly onWriting: (isNow: boolean) => void;
+  /** It has gone with the focus in it. */
+  readonly onLost: () => void;
 }
 
-function Composer({ thread, isOpen, onSend, onWriting }: ComposerProps) {
-  const { body, busy, editable, fieldErrors } = thread;
+function Composer({ thread, onSend, onLost }: ComposerProps) {
+  const { body, editable, fieldErrors } = thread;
+  const composer = useRef<HTMLDivElement>(null);
   const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
+  const lost = useEffectEvent(onLost);
+  useLayoutEffect(
+    () => () => {
+      // Whoever is just typing would press with the next space what gets the focus instead.
+      if (composer.current?.contains(document.activeElement)) lost();
+    },
+    [],
+  );
   return (
-    <div className={styles.composer}>
+    <div ref={composer} className={styles.composer}>
       <ZvReadableColumn>
         <div className={styles.writing}>
           <TextArea
@@ -272,27 +262,18 @@ function Composer({ thread, isOpen, onSend, onWriting }: ComposerProps) {
             placeholder="پیامتان را بنویسید…"
             value={body}
             onChange={edit}
-            onFocus={() => onWriting(true)}
-            onBlur={() => onWriting(false)}
-            error={isOpen ? fieldErrors.body : whyNot(thread)}
+            error={fieldErrors.body}
             disabled={!editable}
           />
           <IconButton
             icon="send"
             variant="filled"
             label="ارسال پیام"
-            busy={busy}
-            disabled={!isOpen || !editable || body.trim() === ''}
+            disabled={!editable || body.trim() === ''}
             onClick={onSend}
           />
         </div>
       </ZvReadableColumn>
     </div>
   );
-}
-
-function whyNot({ closed }: Readonly<MessageThreadController>): string {
-  return closed
-    ? 'این گفت‌وگو بسته شده است. برای فرستادن پیام، آن را ادامه دهید.'
-    : 'اکنون نمی‌توانید در این گفت‌وگو پیام بفرستید.';
 }

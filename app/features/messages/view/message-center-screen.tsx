@@ -21,7 +21,8 @@ import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { MessageCenterController } from '../message-center-controller.ts';
-import { MessageOutbox, type WaitingMessage } from '../message-outbox.ts';
+import { AuthMessageGateway } from '../message-gateway.ts';
+import { MessageStore } from '../message-store.ts';
 import styles from './message-center-screen.module.css';
 import { MessageNotice } from './message-notice.tsx';
 import { MessageThreadScreen } from './message-thread-screen.tsx';
@@ -41,12 +42,12 @@ export function MessageCenterScreen() {
 }
 
 function MessageCenter() {
-  const outbox = MessageOutbox.of(useAppState());
+  const { auth, platform } = useAppState();
   const context = useViewContext();
   const stack = usePageStack();
   const [position] = useState(() => new ListPosition());
   const center = usePageData(
-    () => new MessageCenterController(outbox.gateway, outbox.store),
+    () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
     (center) => void center.initialize(),
     ['messages'],
   );
@@ -61,9 +62,8 @@ function MessageCenter() {
     },
     [stack, context, center],
   );
-  const waiting = useWaiting(outbox, center);
   const loadMore = useCallback(() => void center.loadMore(), [center]);
-  const { loading, items, schema, error, offline } = useListenable(center);
+  const { loading, items, schema } = useListenable(center);
   return (
     <div className={styles.page}>
       <AppBar
@@ -81,21 +81,10 @@ function MessageCenter() {
       <PullToRefresh position={position} onRefresh={() => center.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
           <ZvReadableColumn>
-            <Content center={center} waiting={waiting} onOpen={open} />
+            <Content center={center} onOpen={open} />
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
-      {error !== undefined && (
-        <div className={styles.notices}>
-          <ZvReadableColumn>
-            <MessageNotice
-              text={error}
-              offline={offline}
-              onRetry={loading ? undefined : () => void center.refresh()}
-            />
-          </ZvReadableColumn>
-        </div>
-      )}
       {schema.canCreate && items.length > 0 && (
         <div className={styles.foot}>
           <ZvReadableColumn>
@@ -111,38 +100,14 @@ function MessageCenter() {
 
 type Open = (threadId?: number) => Promise<void>;
 
-/** What has arrived stays until the shop's own list tells of it, so that nothing moves in between. */
-function useWaiting(outbox: MessageOutbox, center: MessageCenterController): readonly WaitingMessage[] {
-  const [waiting, setWaiting] = useState(outbox.messages);
-  useEffect(() => {
-    let count = outbox.messages.length;
-    const follow = async () => {
-      const { length } = outbox.messages;
-      const isLess = length < count;
-      count = length;
-      if (isLess) await center.renew();
-      setWaiting(outbox.messages);
-    };
-    const listen = () => void follow();
-    outbox.addListener(listen);
-    listen();
-    return () => outbox.removeListener(listen);
-  }, [outbox, center]);
-  return waiting;
-}
-
 interface ContentProps {
   readonly center: Readonly<MessageCenterController>;
-  readonly waiting: readonly WaitingMessage[];
   readonly onOpen: Open;
 }
 
-function Content({ center, waiting, onOpen }: ContentProps) {
-  const { restored, loading, loadingMore, items, schema } = useListenable(center);
+function Content({ center, onOpen }: ContentProps) {
+  const { restored, loading, loadingMore, items, schema, error, offline } = useListenable(center);
   const { blocker, canCreate } = schema;
-  const begun = waiting.find(({ threadId }) => threadId === undefined);
-  const isListed = begun && items.some(({ id }) => intValue(id) === begun.thread.threadId);
-  const rows = begun && !isListed ? [{ subject: begun.subject }, ...items] : items;
   return (
     <div className={styles.content}>
       <ZvRaisedSurface className={styles.head}>
@@ -153,22 +118,21 @@ function Content({ center, waiting, onOpen }: ContentProps) {
         </div>
       </ZvRaisedSurface>
       <Search onSearch={(text) => void center.refresh(text)} />
-      {rows.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
+      {error !== undefined && (
+        <MessageNotice
+          text={error}
+          offline={offline}
+          onRetry={loading ? undefined : () => void center.refresh()}
+        />
+      )}
+      {items.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
       <NewsList
         isAwaited={loading}
-        items={rows}
+        items={items}
         keyOf={keyOf}
-        tile={(ticket) => {
-          const id = intValue(ticket.id) || undefined;
-          return (
-            <TicketCard
-              ticket={ticket}
-              waiting={waiting.find(({ threadId }) => threadId === id)}
-              schema={schema}
-              onOpen={() => void onOpen(id)}
-            />
-          );
-        }}
+        tile={(ticket) => (
+          <TicketCard ticket={ticket} schema={schema} onOpen={() => void onOpen(intValue(ticket.id))} />
+        )}
         gap={12}
         estimate={140}
         label="گفت‌وگوها"

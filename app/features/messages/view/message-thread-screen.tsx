@@ -15,8 +15,9 @@ import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
-import { MessageOutbox } from '../message-outbox.ts';
-import type { MessageThreadController } from '../message-thread-controller.ts';
+import { AuthMessageGateway } from '../message-gateway.ts';
+import { MessageStore } from '../message-store.ts';
+import { MessageThreadController } from '../message-thread-controller.ts';
 import { Conversation } from './conversation.tsx';
 import styles from './message-thread-screen.module.css';
 import { NewTicket } from './new-ticket.tsx';
@@ -47,20 +48,23 @@ export interface ThreadActions {
 }
 
 function MessageThread({ threadId, onRead }: MessageThreadProps) {
-  const outbox = MessageOutbox.of(useAppState());
+  const { auth, platform } = useAppState();
   const device = useDevice();
   const thread = usePageData(
-    () => outbox.thread(threadId),
+    () =>
+      new MessageThreadController(
+        new AuthMessageGateway(auth),
+        new MessageStore(platform.secureStore),
+        threadId,
+      ),
     (thread) => {
       // The phone may refuse; then the draft of a moment ago is what stays.
       const save = () => void thread.flush().catch(() => undefined);
       const stopFollowing = onLeave(device, save);
-      outbox.enter(thread);
       void thread.initialize();
       return () => {
         stopFollowing();
         save();
-        outbox.leave(thread);
       };
     },
     ['messages'],

@@ -1,21 +1,25 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { AppState } from '../../../app-state/app-state.ts';
 import { intValue, objectList } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
 
-async function openCenter(
-  account: number | 'new',
-  { heals = false, shop = true }: { heals?: boolean; shop?: true | 'own' } = {},
-) {
+async function openCenter(account: number | 'new', { shop = true }: { shop?: true | 'own' } = {}) {
   const phone = await createBrowserTestPlatform({ account, shop });
-  const { host, screen, stack, pages, state } = await openHub(phone, { heals });
+  const { host, screen, stack, pages, state } = await openHub(phone, { heals: false });
   void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
     screen.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name }).click();
   return { screen, stack, host, press, state };
+}
+
+/** The number of the conversation in which something was said last. */
+async function latest({ auth }: AppState): Promise<number> {
+  const [ticket] = objectList((await auth.request('GET', '/account/messages?page=1')).items);
+  return intValue(ticket?.id);
 }
 
 test('a first question that finds no network becomes one conversation all the same', async () => {
@@ -35,6 +39,8 @@ test('a first question that finds no network becomes one conversation all the sa
   await press('بررسی نتیجه');
   await host.network.loseNextAnswer('/account/messages');
   await press('تلاش دوباره همین پیام');
+  await expect.element(screen.getByText('اتصال کامل نشد. دوباره تلاش کنید.')).toBeVisible();
+  await press('بررسی نتیجه');
 
   await expect.element(screen.getByRole('heading', { name: 'گفت‌وگو با پشتیبانی' })).toBeVisible();
   const bubble = screen.getByRole('article');
@@ -94,34 +100,26 @@ test('a conversation begins at its end and keeps its place when older lines load
   await expect.poll(() => Math.abs(place() - before)).toBeLessThan(3);
 });
 
-test('what is sent without a network waits in the list, and arrives there; whoever types keeps the field', async () => {
-  const { screen, stack, host, press, state } = await openCenter('new', { heals: true });
+test('who is writing while the support closes the conversation presses nothing with the rest of her sentence', async () => {
+  const { screen, press, state } = await openCenter('new');
   await press('پیام تازه');
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
-  await host.network.setOnline(false);
   await press('ارسال پیام');
-  await expect.element(screen.getByText(/خودبه‌خود فرستاده می‌شود/)).toBeVisible();
-  expect(screen.getByText(/دوباره تلاش کنید/).elements()).toEqual([]);
-  await stack.maybePop();
-  const row = screen.getByRole('listitem').getByRole('button', { name: /باتری/ });
-  await expect.element(row.getByText('در انتظار ارسال')).toBeVisible();
-  await host.network.setOnline(true);
-  await expect.element(row.getByText('در انتظار پاسخ'), { timeout: 15_000 }).toBeVisible();
-  await expect.poll(() => row.elements().length).toBe(1);
-
-  await row.click();
   const field = screen.getByPlaceholder('پیامتان را بنویسید…');
-  await field.fill('و یک ');
-  const [ticket] = objectList((await state.auth.request('GET', '/account/messages?page=1')).items);
+  await field.click();
+  await userEvent.keyboard('و یک ');
   const closing = { body: { operation_id: crypto.randomUUID() } };
-  await state.auth.request('POST', `/account/messages/${intValue(ticket?.id)}/close`, closing);
-  await expect
-    .element(screen.getByRole('alert').getByText(/بسته شده است/), { timeout: 15_000 })
-    .toBeVisible();
+  await state.auth.request('POST', `/account/messages/${await latest(state)}/close`, closing);
+  const goOn = screen.getByRole('button', { name: 'ادامه گفت‌وگو' });
+  await expect.element(goOn, { timeout: 15_000 }).toBeVisible();
+  await expect.element(field).not.toBeInTheDocument();
+  for (let frame = 0; frame < 4; frame++) await new Promise<void>(afterFrame);
   await userEvent.keyboard('چیز دیگر');
-  await expect.element(field).toHaveValue('و یک چیز دیگر');
-  await expect.element(screen.getByRole('button', { name: 'ارسال پیام' })).toBeDisabled();
+  expect(screen.getByRole('dialog').elements()).toEqual([]);
+  await goOn.click();
+  await screen.getByRole('dialog').getByRole('button', { name: 'ادامه گفت‌وگو' }).click();
+  await expect.element(field).toHaveValue('و یک ');
 });
 
 test('who comes back from an old conversation finds the list where she left it', async () => {
@@ -147,25 +145,33 @@ test('who comes back from an old conversation finds the list where she left it',
   expect(Math.abs((oldest()?.getBoundingClientRect().top ?? 0) - (before ?? 0))).toBeLessThan(2);
 });
 
-test('whoever listens hears that a message waits for the line, goes on there, and hears when the shop has it', async () => {
-  const { screen, stack, host, press } = await openCenter('new', { heals: true });
+test('whoever listens hears that a message has no answer, and when the shop has it after all', async () => {
+  const { screen, host, press, state } = await openCenter('new');
   await press('پیام تازه');
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
-  await host.network.setOnline(false);
-  const waits = screen.getByRole('region', { name: /خودبه‌خود فرستاده می‌شود/ });
   await press('ارسال پیام');
-  await expect.element(waits).toHaveFocus();
-  await host.network.setOnline(true);
   const field = screen.getByPlaceholder('پیامتان را بنویسید…');
-  await expect.element(field, { timeout: 15_000 }).toBeEnabled();
-
   await field.fill('و کدام شارژر؟');
-  await host.network.setOnline(false);
-  await press('ارسال پیام');
-  await expect.element(waits).toHaveFocus();
+  await host.network.loseNextAnswer(`/${await latest(state)}/messages`);
   const heard = listen();
-  await host.network.setOnline(true);
-  await expect.poll(() => heard, { timeout: 15_000 }).toContain('پیام ارسال شد.');
-  expect(stack.top.isFirst).toBe(false);
+  await press('ارسال پیام');
+  await expect.element(screen.getByRole('group', { name: /در انتظار نتیجه/ })).toHaveFocus();
+  await press('بررسی نتیجه');
+  await expect.poll(() => heard).toContain('پیام ارسال شد.');
+  await expect.element(field).toHaveValue('');
+});
+
+test('by keys one comes past the messages to the field, and the newest answer stays in sight', async () => {
+  const { screen, press } = await openCenter(101);
+  await press(/ESP32-S3 با نمایشگر TFT/);
+  const list = screen.getByRole('list', { name: 'پیام‌ها' });
+  const scroller = () => list.element().closest('[role="group"]') as HTMLElement;
+  const toEnd = () => scroller().scrollHeight - scroller().clientHeight - scroller().scrollTop;
+  await expect.poll(() => list.element().querySelectorAll('article').length).toBeGreaterThan(3);
+  await expect.poll(toEnd).toBeLessThan(1);
+  const field = screen.getByPlaceholder('پیامتان را بنویسید…');
+  for (let tabs = 0; tabs < 5 && document.activeElement !== field.element(); tabs++) await userEvent.tab();
+  await expect.element(field).toHaveFocus();
+  expect(toEnd()).toBeLessThan(1);
 });

@@ -13,7 +13,8 @@ import type { MessageThreadController } from '../message-thread-controller.ts';
 import { MessageNotice } from './message-notice.tsx';
 import type { ThreadActions } from './message-thread-screen.tsx';
 import styles from './new-ticket.module.css';
-import { PendingMessage, readPending } from './pending-message.tsx';
+import { PendingMessage } from './pending-message.tsx';
+import { readOutcome } from './read-outcome.ts';
 import { TicketField } from './ticket-field.tsx';
 
 /** The form that begins a conversation: the shop says what it wants to know. */
@@ -24,7 +25,7 @@ export function NewTicket({
   thread: Readonly<MessageThreadController>;
   actions: ThreadActions;
 }) {
-  const { refreshing, busy, complaint, offline, schema, locked, standing, editable } = useListenable(thread);
+  const { refreshing, busy, error, offline, schema, locked, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
   const pending = useRef<HTMLElement>(null);
   const [checks] = useState(() => new FormChecks());
@@ -34,7 +35,7 @@ export function NewTicket({
     afterFrame(() => {
       if (checks.showFault()) return;
       scroller.current?.scrollTo({ top: 0 });
-      readPending(pending.current);
+      readOutcome(pending);
     });
   };
   return (
@@ -51,17 +52,15 @@ export function NewTicket({
             </div>
           </ZvRaisedSurface>
           {refreshing && <LinearProgress height={2} label="در حال دریافت فرم" />}
-          {complaint !== undefined && (
+          {error !== undefined && (
             <MessageNotice
-              text={complaint}
+              text={error}
               offline={offline}
               onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
             />
           )}
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
-          {standing.phase === 'unanswered' && (
-            <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />
-          )}
+          {locked && <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />}
           {(schema.canCreate || locked) && (
             <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (

@@ -24,9 +24,7 @@ export function PendingMessage({
         {busy ? 'در حال ارسال…' : 'در انتظار نتیجه'}
       </h2>
       {body !== '' && <p className={styles.body}>{zvMixedTextSpan(body)}</p>}
-      <p className={styles.line}>
-        این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.
-      </p>
+      <p className={styles.line}>این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.</p>
       <div className={styles.ways}>
         <Button variant="tonal" busy={busy} onClick={() => void onRecover(false)}>
           بررسی نتیجه

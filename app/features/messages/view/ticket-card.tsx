@@ -6,7 +6,6 @@ import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { Badge } from '../../../toolkit/controls/badge.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { messageDate } from '../message-date.ts';
-import type { WaitingMessage } from '../message-outbox.ts';
 import type { MessageSchema } from '../message-schema.ts';
 import { MessageStatus } from './message-status.tsx';
 import styles from './ticket-card.module.css';
@@ -14,21 +13,18 @@ import styles from './ticket-card.module.css';
 /** One conversation in the list: what it is about, what was said last, and how many answers are new. */
 export function TicketCard({
   ticket,
-  waiting,
   schema,
   onOpen,
 }: {
   ticket: JsonObject;
-  /** What the shopper has sent there, and the shop may not have yet. */
-  waiting: WaitingMessage | undefined;
   schema: MessageSchema;
   onOpen: () => void;
 }) {
   const { unread_count: unread, last_message: last, status } = ticket;
   const count =
     typeof unread === 'number' && unread >= 1 ? persianDigits(String(Math.trunc(unread))) : undefined;
-  const label = waiting ? wayOf(waiting) : schema.statusLabel(textForm(status));
-  const lastWords = waiting?.words || plainText(last);
+  const label = schema.statusLabel(textForm(status));
+  const lastWords = plainText(last);
   return (
     <button type="button" className={styles.card} onClick={onOpen}>
       <Badge mark={count}>
@@ -46,8 +42,4 @@ export function TicketCard({
       <Icon name="chevron_right" className={styles.chevron} />
     </button>
   );
-}
-
-function wayOf({ goesOn }: WaitingMessage): string {
-  return goesOn ? 'در انتظار ارسال' : 'ارسال کامل نشد';
 }

@@ -1,0 +1,10 @@
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { readFrom } from '../../../toolkit/pages/read-from.ts';
+
+/** Whoever uses keys or a screen reader goes on where it is told what has become of a message, and hears that. */
+export function readOutcome(place: { readonly current: HTMLElement | null }): void {
+  afterFrame(() => {
+    // biome-ignore lint/performance/useDomNodeTextContent: the words of two lines must not run together
+    if (place.current) readFrom(place.current, place.current.innerText);
+  });
+}
