@@ -13,7 +13,6 @@ import { DistributionScope } from './features/updates/view/distribution-scope.ts
 import type { Platform } from './platform/platform.ts';
 import { routeOfPage } from './screens/late-pages.ts';
 import { firstSight } from './screens/root/first-sight.ts';
-import { HeldTaps } from './screens/root/held-taps.ts';
 import { HomeScreen } from './screens/root/home-screen.tsx';
 import { StartFailure } from './screens/root/start-failure.tsx';
 import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
@@ -22,6 +21,7 @@ import { showsRows } from './screens/store/product-list/product-list-layout.ts';
 import { ProductRow } from './screens/store/tiles/product-tile.tsx';
 import { afterFrame } from './toolkit/frames.ts';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
+import { HeldTaps } from './toolkit/taps/held-taps.ts';
 
 /** Too short for an eye to notice. */
 const blinkMs = 150;

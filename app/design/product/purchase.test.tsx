@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
-import { dropHastyTaps } from '../../screens/root/hasty-taps.ts';
 import { WithValue } from '../../toolkit/controls/test-value.testing.tsx';
 import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../toolkit/heard.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { showTheme } from '../theme/show-theme.ts';
 import { ZelvoraTheme } from '../theme/theme.ts';
@@ -215,7 +215,7 @@ test('the button gives way to the quantity and keeps the focus; another product 
 });
 
 test('quick taps on the buy button do not press what has taken its place, but one aimed at the quantity counts', async () => {
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   const asked: number[] = [];
   const { screen } = await renderPage(
     <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>

@@ -1,8 +1,8 @@
 import { HubDuties } from '../../app-state/hub-duties.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
+import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { learnPages } from '../late-pages.ts';
 import { routeOfPage } from '../pages.tsx';
-import { dropHastyTaps } from './hasty-taps.ts';
 import { RootServices } from './root-services.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
@@ -18,5 +18,5 @@ export function completeApplication(root: ZelvoraAppState): void {
   hub.complete((stored, notify) => new HubDuties(repository, { platform }, stored, notify));
   void hub.initialize();
   root.serve(new RootServices(root));
-  dropHastyTaps();
+  judgeTaps();
 }

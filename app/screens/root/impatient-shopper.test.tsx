@@ -21,9 +21,9 @@ import type { PhoneCall } from '../../platform/phone-methods.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { openHub } from '../hub-scene.testing.tsx';
 import { openStore } from '../store/store-scene.testing.tsx';
-import { dropHastyTaps } from './hasty-taps.ts';
 
 /**
  * Taps a button twice, the second time when something has come of the first tap; the finger does not know it yet.
@@ -195,7 +195,7 @@ const steps: Readonly<Record<string, Step>> = {
 };
 
 test.each(Object.entries(steps))('an impatient finger stays before %s', async (_, play) => {
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   let presses = 0;
   const count = () => void presses++;
   window.addEventListener('click', count, { capture: true });

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { deferred } from '../../base/deferred.ts';
-import { dropHastyTaps } from '../root/hasty-taps.ts';
+import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { openStore } from './store-scene.testing.tsx';
 
 test('a letter never waits for the list, and the shopper finds every tab as she left it', async () => {
@@ -69,7 +69,7 @@ test('who taps twice to clear a search does not open the camera', async () => {
     return { state: 'cancelled' };
   };
   const { screen, state, goTo } = await openStore({ channels: { 'zelvora/product-qr': { scan } } });
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
   await field.fill('esp32');

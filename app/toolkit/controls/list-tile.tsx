@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../class-names.ts';
-import { decisiveControl } from '../gestures/decisive.ts';
+import { decisiveControl } from '../taps/decisive.ts';
 import { Checkbox, type CheckboxProps } from './checkbox.tsx';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';

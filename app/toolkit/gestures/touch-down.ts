@@ -1,4 +1,4 @@
-import { isBlindPress } from './blind-press.ts';
+import { isBlindPress } from '../taps/blind-press.ts';
 import { swallowClick } from './swallow-click.ts';
 
 interface PointerPress {

@@ -2,12 +2,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import type { JsonObject } from '../../../base/json.ts';
-import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { HastyFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
 import { AddressStep } from './address-step.tsx';
@@ -203,7 +203,7 @@ test.each<[string, JsonObject]>([
 
 test('who taps twice to go on is not led back by the button that has come there', async () => {
   const { screen } = await openCheckout();
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
   const finger = new HastyFinger();
   await finger.tap(screen.getByRole('button', { name: 'ادامه', exact: true }).element());

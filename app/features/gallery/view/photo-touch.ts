@@ -1,4 +1,4 @@
-import { isBlindPress } from '../../../toolkit/gestures/blind-press.ts';
+import { isBlindPress } from '../../../toolkit/taps/blind-press.ts';
 import {
   followGesture,
   type GestureState,

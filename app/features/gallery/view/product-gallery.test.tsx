@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import {
   doubleTap,
@@ -10,6 +9,7 @@ import {
   tap,
 } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
 import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
 import '../../../design/theme/theme.css';
 
@@ -129,7 +129,7 @@ test('a finger turns the pages, hides the controls and then pushes the gallery a
 });
 
 test('a finger that taps on where a report was closed leaves the photo below as it is', async () => {
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   const { screen, stack, part, position, percentage } = await openGallery({ product: productWith('ab') });
   void showDialog(stack, {
     label: 'گزارش',

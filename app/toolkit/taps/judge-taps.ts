@@ -1,6 +1,19 @@
-import { noteBlindPress } from '../../toolkit/gestures/blind-press.ts';
-import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
-import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
+/*
+ * Whether a tap counts. A phone presses whatever lies under a finger when it is lifted, read or not. Here:
+ *
+ * 1. A tap presses what lay under the finger when it came down, and not what has come there since.
+ * 2. Of quick taps on one spot only the first counts, whatever stands there by then.
+ * 3. What is switched on and off takes each tap: boxes to tick, switches, choices and buttons with `aria-pressed`.
+ *    So do other buttons with `data-repeats`, and all that lies in an element with it.
+ * 4. What orders, pays, sends, deletes or saves for all is `decisive`: it takes no tap before it can have been read.
+ * 5. A line that moves up takes none, as long as another one leaves the list above it (`data-leaving`).
+ * 6. Keys and screen readers press what they mean, and so do taps in a text field.
+ * 7. Taps that come before the application can act are held: the last one counts then (`held-taps.ts`).
+ *
+ * Whoever follows pointers instead of clicks asks `isBlindPress`.
+ */
+import { noteBlindPress } from './blind-press.ts';
+import { decisiveControl } from './decisive.ts';
 import { DecisiveControls } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
 import { productOf, TouchedThing } from './touched-thing.ts';
@@ -22,13 +35,8 @@ interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
   readonly place: DOMRect | undefined;
 }
 
-/**
- * Of an impatient finger's taps on one spot only the first counts, whatever stands there now and however long it
- * goes on. What is switched on and off takes each tap: boxes to tick, switches, choices, and buttons with
- * `aria-pressed`. Other buttons that take each tap, such as a heart or a quantity's plus, carry `data-repeats`, as does
- * all that lies in an element with it. Gives the way to stop.
- */
-export function dropHastyTaps(): () => void {
+/** Drops the taps that do not count. Gives the way to stop. */
+export function judgeTaps(): () => void {
   /** The press whose tap is still to come, and what it began on. */
   let press: PointerEvent | undefined;
   let touched: TouchedThing | undefined;
@@ -45,8 +53,6 @@ export function dropHastyTaps(): () => void {
     const repeats = takesEachTap(aim);
     const isSame = aim === seen.aim && productOf(aim) === seen.product;
     if (isSame && (isField(aim) || (repeats && seen.repeats))) return false;
-    const isOnlyComing = target.closest('[data-switch=in]') !== null;
-    if (isOnlyComing) return true;
     // Two clicks of a mouse belong together when the system says so, which it does only once they are clicks.
     if (pointerType === 'mouse' && tap.type !== 'pointerdown' && tap.detail <= 1) return false;
     if (!repeats && timeStamp - seen.lifted < twiceMs) return true;
@@ -136,6 +142,11 @@ function isField(pressed: Element): boolean {
 function takesEachTap(pressed: Element): boolean {
   const control = pressed instanceof HTMLLabelElement ? pressed.control : pressed;
   return control?.closest('[data-repeats], [aria-pressed], [type=checkbox], [type=radio]') != null;
+}
+
+/** Farther away a tap was aimed anew, however soon it came. */
+function isSameSpot(tap: MouseEvent, { clientX, clientY }: SeenTap): boolean {
+  return Math.hypot(tap.clientX - clientX, tap.clientY - clientY) <= 24;
 }
 
 function isWithin({ clientX: x, clientY: y }: MouseEvent, place: DOMRect | undefined): boolean {

@@ -3,12 +3,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { ZvQuantity } from '../../design/product/quantity.tsx';
-import { Button } from '../../toolkit/controls/button.tsx';
-import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
-import { showDialog } from '../../toolkit/overlays/dialog.tsx';
-import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { dropHastyTaps } from './hasty-taps.ts';
+import { Button } from '../controls/button.tsx';
+import { HastyFinger } from '../gestures/test-finger.testing.ts';
+import { showDialog } from '../overlays/dialog.tsx';
+import { renderPage } from '../pages/test-page.testing.tsx';
+import { useListenable } from '../use-listenable.tsx';
+import { judgeTaps } from './judge-taps.ts';
 
 const place = {
   position: 'fixed',
@@ -21,7 +21,7 @@ const place = {
 const topPlace = { position: 'fixed', insetInline: 0, insetBlockStart: 0, blockSize: 700 } as const;
 
 async function open(view: ReactNode) {
-  onTestFinished(dropHastyTaps());
+  onTestFinished(judgeTaps());
   return { finger: new HastyFinger(), ...(await renderPage(view)) };
 }
 

@@ -1,5 +1,4 @@
 import { control } from './held-taps.ts';
-import { isMovingUp } from './moving-lines.ts';
 
 /**
  * What a finger has come down on. When it is lifted, browsers look anew for what lies under it, and press that,
@@ -34,4 +33,14 @@ export class TouchedThing {
 export function productOf(target: EventTarget | null): string | undefined {
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-product]') : null;
   return tile?.dataset.product;
+}
+
+/** Whoever taps on a line that moves up was aiming at the one that was here when the finger set out. */
+function isMovingUp(target: Element): boolean {
+  const line = target.closest('[data-product]');
+  if (!line) return false;
+  const { top } = line.getBoundingClientRect();
+  return Array.from(document.querySelectorAll('[data-leaving]')).some(
+    (leaving) => leaving.getBoundingClientRect().top < top,
+  );
 }
