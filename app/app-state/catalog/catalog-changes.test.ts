@@ -132,25 +132,68 @@ test('a shop that changes faster than it answers can still be looked through', a
   expect([state.loadedPages, state.hasMore]).toEqual([1, true]);
 });
 
-test('a long list is not read as a whole: a changed price is right when the shopper comes to it', async () => {
-  const { products, shop, state } = scene;
-  for (const id of [4, 5]) scene.put(id);
-  shop.on('/app-api/products', ({ query }) => {
-    const page = Number(query.page ?? 1);
-    const pagination = { total: 5, has_more: page < 5 };
-    return { body: { items: [products.get(page) ?? {}], pagination, revision: scene.revision } };
+describe('a long list', () => {
+  /** Pages of two that take as long as the test says. */
+  const open = async (pages: number) => {
+    const { clock, products, shop, state } = scene;
+    const line = { msPerPage: 0, lost: 0 };
+    for (let id = 4; id <= 2 * pages + 3; id++) scene.put(id);
+    shop.on('/app-api/products', async ({ query }) => {
+      const page = Number(query.page ?? 1);
+      const items = [...products.values()].slice(2 * page - 2, 2 * page);
+      const pagination = { total: products.size, has_more: 2 * page < products.size };
+      const { revision } = scene;
+      if (line.msPerPage > 0) await new Promise<void>((answer) => clock.after(line.msPerPage, answer));
+      if (page === line.lost) {
+        line.lost = 0;
+        throw new ConnectionError('Lost');
+      }
+      return { body: { items, pagination, revision } };
+    });
+    await state.refresh(new CatalogQuery({ search: 'Board' }));
+    for (let page = 2; page <= pages; page++) await state.loadMore();
+    shop.takePaths();
+    return line;
+  };
+  const pagesRead = () => scene.shop.takePaths().filter((path) => path === '/app-api/products').length;
+
+  test('hides no product when another one leaves it', async () => {
+    const { products, state } = scene;
+    await open(3);
+    products.delete(1);
+    await scene.happen('product.deleted', { product_id: 1 });
+    await state.loadMore();
+    expect(scene.ids).toBe('2,3,4,5,6,7,8,9');
   });
-  await state.refresh(new CatalogQuery({ search: 'Board' }));
-  for (let page = 2; page <= 5; page++) await state.loadMore();
-  scene.takeAsked();
-  for (const id of [1, 4]) scene.put(id, { prices: { price: '7' } });
-  await scene.happen('catalog.updated');
-  expect(scene.takeAsked().sort()).toEqual(['/products/1', '/products/2', '/products/3']);
-  expect([priceOf(1), priceOf(4)]).toEqual([7, 1000]);
-  scene.see(4, 5);
-  await scene.settle(1000);
-  expect(scene.takeAsked()).toEqual(['/products/4', '/products/5']);
-  expect(priceOf(4)).toBe(7);
+
+  test('is read as a whole now and then, however much happens; what is in sight is right at once', async () => {
+    const line = await open(6);
+    line.msPerPage = 500;
+    for (let second = 1; second <= 60; second++) {
+      scene.put(1, { prices: { price: String(second) } });
+      scene.hub.changes.apply(CatalogChange.event('catalog.updated', {}));
+      await scene.settle(1000);
+      if (second % 10 === 0) expect(priceOf(1)).toBeGreaterThan(second - 3);
+    }
+    // Each reading is overtaken, and so the first is made twice.
+    expect(pagesRead()).toBeLessThan(40);
+    await scene.settle(20_000);
+    expect(scene.hub.listing.isFresh).toBe(true);
+  });
+
+  test('asks only for the page that the line has lost', async () => {
+    const { state } = scene;
+    const line = await open(5);
+    line.lost = 4;
+    await scene.happen('catalog.updated');
+    const before = pagesRead();
+    await scene.settle(2000);
+    expect([before, pagesRead(), state.offline]).toEqual([4, 2, false]);
+    line.lost = 4;
+    const outcome = state.retryConnection();
+    await scene.settle(1000);
+    expect(await outcome).toBe('refreshed');
+  });
 });
 
 test('a list that nobody sees is not read with each sale, and is right when the shopper comes back to it', async () => {
@@ -167,35 +210,6 @@ test('a list that nobody sees is not read with each sale, and is right when the 
   scene.see(4);
   await scene.settle(1000);
   expect(scene.ids).toBe('');
-});
-
-test('a page that is lost on a weak line does not have the whole of a long list read again and again', async () => {
-  const { products, shop, state } = scene;
-  for (const id of [4, 5]) scene.put(id);
-  let lost = 0;
-  shop.on('/app-api/products', ({ query }) => {
-    const page = Number(query.page ?? 1);
-    if (page === lost) {
-      lost = 0;
-      throw new ConnectionError('Lost');
-    }
-    const pagination = { total: 6, has_more: true };
-    return { body: { items: [products.get(page) ?? {}], pagination, revision: scene.revision } };
-  });
-  await state.refresh(new CatalogQuery({ search: 'Board' }));
-  for (let page = 2; page <= 5; page++) await state.loadMore();
-  lost = 6;
-  await state.loadMore();
-  expect(state.offline).toBe(true);
-  scene.takeAsked();
-  await scene.happen('product.updated', { product_id: 1 });
-  expect(scene.takeAsked()).toEqual(['/products/1']);
-  await scene.settle(120_000);
-  expect(state.offline).toBe(false);
-  lost = 4;
-  const outcome = state.retryConnection();
-  await scene.settle(1000);
-  expect(await outcome).toBe('refreshed');
 });
 
 test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {
@@ -264,7 +278,7 @@ describe('a product that the shop offers again can be found and bought again', (
     await scene.happen('product.deleted', { product_id: 1 });
     if (kept) scene.products.set(1, kept);
     learn();
-    await scene.settle(1000);
+    await scene.settle(10_000);
     const product = scene.state.products.find(({ id }) => id === 1);
     expect(product && scene.state.setQuantity(product, 2)).toBe(true);
     expect(scene.state.cartLines.get(1)?.product.purchasable).toBe(true);
@@ -405,6 +419,7 @@ test('products whose answers are still at hand are asked for before others push 
     return scene.takeAsked().filter((path) => /[0-9]$/.test(path));
   };
   expect(await asked()).toEqual(['/products/7', '/products/8', '/products/9']);
+  await scene.settle(10_000);
   expect(await asked()).toEqual(['/products/9', '/products/8', '/products/7']);
 });
 

@@ -93,7 +93,7 @@ export class CatalogChanges {
     if (!affected && isCartInSight) cart.invalidate();
     const concernsListing = this._concernsListing(change);
     stale.listingTold ||= concernsListing;
-    this._hub.revalidation.queue({ listing: concernsListing && !change.productIds });
+    this._hub.revalidation.queue({ listing: false });
     if (returned.size > 0) void this._hub.saved.look();
   }
 
@@ -145,7 +145,6 @@ export class CatalogChanges {
    */
   private _concernsListing({ productIds, catalogWide, media }: CatalogChange): boolean {
     const { query, products, loading, loadingMore, offline } = this._hub.listing.state;
-    if (!this._hub.listing.isShort) return false;
     if (loading || loadingMore || offline) return true;
     if (!productIds || catalogWide) return true;
     if (!products.some(({ id }) => productIds.has(id))) return false;

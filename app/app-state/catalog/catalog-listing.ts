@@ -28,8 +28,6 @@ interface Surroundings {
 }
 
 const fresh = { cached: false, local: false };
-/** A longer list costs too much to be read again as a whole. */
-const mostPages = 2;
 const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
 const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
 
@@ -45,8 +43,8 @@ export class CatalogListing {
   private _state: ListingState;
   /** When the listing was last read again as a whole. */
   private _replacedAt: CatalogMoment | undefined;
-  /** How many answers in a row a change of the catalog has overtaken. */
-  private _overtaken = 0;
+  /** The shop changes faster than it answers: a change has overtaken an answer, and none has come in time since. */
+  private _isOvertaken = false;
 
   constructor(hub: Surroundings, repository: Shop, memory: ProductMemory, choices: BrowseChoices) {
     this._hub = hub;
@@ -72,11 +70,6 @@ export class CatalogListing {
   /** All of it was read since the catalog last changed and the shopper last asked. */
   get isFresh(): boolean {
     return this._replacedAt?.isCatalogCurrent === true && this._replacedAt.isRequestCurrent;
-  }
-
-  /** It is read again as a whole; of a longer list each row is read when it is seen. */
-  get isShort(): boolean {
-    return this._state.loadedPages <= mostPages;
   }
 
   /** The rows, and while the next page is on its way those that are known of it. */
@@ -112,7 +105,7 @@ export class CatalogListing {
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
       else {
-        if (!this.isShort || this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
+        if (this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
         this._noteConnection(answer.page, moment);
       }
       if (answer && !moment.isCatalogCurrent) this._readAgain();
@@ -140,24 +133,24 @@ export class CatalogListing {
     }
     if (!moment.isRequestCurrent) return;
     if (moment.isAccountCurrent) {
-      const { isShort } = this;
       if (!page) this._nextPageFailed(failure, moment);
-      else if (!isShort || this.admit(moment)) this._append(page, number, moment);
-      if (page && isShort && !moment.isCatalogCurrent) this._readAgain();
+      else if (this.admit(moment)) this._append(page, number, moment);
+      if (page && !moment.isCatalogCurrent) this._readAgain();
       const mayPass = page ? page.cached : isTransientCatalogFailure(failure);
-      if (mayPass && this.isShort) this._hub.revalidation.retryListing(moment);
+      if (mayPass) this._hub.revalidation.retryListing(moment);
     }
     this._set({ loadingMore: false, previewProducts: undefined });
     this._hub.notify();
   }
 
   /**
-   * Asked once for each answer: whether it counts, when the catalog may have changed since the question. It is
-   * dropped then, but not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
+   * Whether an answer counts. One that a change of the catalog has overtaken is dropped, but not twice in a row: else
+   * nobody could turn a page in a busy shop.
    */
   admit(moment: CatalogMoment): boolean {
-    this._overtaken = moment.isCatalogCurrent ? 0 : this._overtaken + 1;
-    return this._overtaken !== 1;
+    if (moment.isCatalogCurrent || this._isOvertaken) return true;
+    this._isOvertaken = true;
+    return false;
   }
 
   /** Puts pages that were all read anew in the place of the listing. */
@@ -323,8 +316,12 @@ export class CatalogListing {
   private _date(pages: readonly CatalogPage[], moment: CatalogMoment): void {
     const { stale, revalidation } = this._hub;
     const [first] = pages;
-    if (!moment.isCatalogCurrent) revalidation.doubt(pages.flatMap(({ products }) => products));
-    else if (first && !first.cached) stale.since ??= { revision: first.revision, account: moment.account };
+    if (!moment.isCatalogCurrent) {
+      revalidation.doubt(pages.flatMap(({ products }) => products));
+      return;
+    }
+    this._isOvertaken = false;
+    if (first && !first.cached) stale.since ??= { revision: first.revision, account: moment.account };
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {

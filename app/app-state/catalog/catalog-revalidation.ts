@@ -20,7 +20,7 @@ interface Surroundings {
   readonly stale: StaleCatalog;
   readonly memory: ProductMemory;
   readonly details: Pick<ProductDetails, 'readError'>;
-  readonly listing: Pick<CatalogListing, 'state' | 'isShort'>;
+  readonly listing: Pick<CatalogListing, 'state' | 'isFresh'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
@@ -43,6 +43,9 @@ const mostNamedAtOnce = 100;
 /** Longer than this the end of the list is not waited for. What is read before is soon old again, and read twice. */
 const longestGatheringMs = 8000;
 const restingMs = 200;
+/** After it was read as a whole, the list takes no news for so many times as long as that took, and at least so long. */
+const listingRest = 10;
+const shortestListingRestMs = 8000;
 const productsAtOnce = 2;
 /** More lines than these come sooner, and for less, with the whole cart. */
 const mostSingleLines = 5;
@@ -57,6 +60,8 @@ export class CatalogRevalidation {
   private _looking: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
+  /** Runs while news of the list wait for one reading that answers all of them. */
+  private _listingRest: Timer | undefined;
   /** Products in the order in which they were last read. */
   private readonly _read = new Set<number>();
   /** Products that gave way to news. */
@@ -123,10 +128,10 @@ export class CatalogRevalidation {
   }
 
   /** Takes up reads that failed in passing. */
-  resume({ ids, listing, pdp }: CatalogRetryWork): void {
-    const { stale, memory, watchedPage } = this._hub;
+  resume({ ids, listing: wantsListing, pdp }: CatalogRetryWork): void {
+    const { stale, memory, watchedPage, listing } = this._hub;
     for (const id of ids) if (!memory.removed.has(id)) stale.products.add(id);
-    stale.listing ||= listing;
+    stale.listing ||= wantsListing && !listing.isFresh;
     stale.page ||= pdp !== undefined && watchedPage.isShowing(pdp);
     if (stale.listing) void this.readListing();
     void this.readAll();
@@ -134,12 +139,10 @@ export class CatalogRevalidation {
 
   /** The list could not be read in passing: it is tried again soon, and then now and then until the shop answers. */
   retryListing(moment: CatalogMoment): void {
-    const { readRetry, recovery, listing } = this._hub;
+    const { readRetry, recovery } = this._hub;
     readRetry.request(moment.context, { listing: true });
     this._stopWaiting?.();
-    this._stopWaiting = recovery.whenBack(() => {
-      if (listing.state.offline && listing.isShort) this.queue({ listing: true });
-    });
+    this._stopWaiting = recovery.whenBack(() => this.queue({ listing: true }));
   }
 
   /** Ends when nothing is stale any more; whoever asks meanwhile shares the run. */
@@ -165,9 +168,9 @@ export class CatalogRevalidation {
     const { stale, idsInSight, idsBesideSight, listing, cart, isCartKeptByShop } = this._hub;
     const { products } = listing.state;
     const isListSeen = products.length === 0 || products.some(({ id }) => idsInSight.has(id));
-    if (stale.listingTold && isListSeen) {
+    if (stale.listingTold && isListSeen && !this._listingRun && !this._listingRest?.active) {
       stale.listingTold = false;
-      stale.listing ||= listing.isShort;
+      stale.listing = true;
     }
     const inSight = this._doubted(idsInSight);
     const beside = [...stale.told].filter((id) => idsBesideSight.has(id) && !inSight.includes(id));
@@ -194,13 +197,20 @@ export class CatalogRevalidation {
   }
 
   private async _readListing(): Promise<void> {
-    const { stale, snapshot } = this._hub;
+    const { stale, snapshot, clock } = this._hub;
     try {
       await Promise.resolve();
+      const began = clock.monotonic();
+      let isWhole: boolean;
       do {
+        this._stopWaiting?.();
         stale.listing = stale.listingTold = false;
-        await snapshot.fetch();
+        isWhole = await snapshot.fetch();
       } while (stale.listing);
+      if (!isWhole) return;
+      const rest = Math.max(shortestListingRestMs, listingRest * (clock.monotonic() - began));
+      this._listingRest?.cancel();
+      this._listingRest = clock.after(rest, () => this.look());
     } finally {
       this._listingRun = undefined;
     }

@@ -15,14 +15,13 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
   readonly marks: Pick<CatalogMarks, 'now'>;
   readonly stale: StaleCatalog;
-  readonly listing: Pick<CatalogListing, 'state' | 'pageSource' | 'isShort' | 'connectionChecked'>;
+  readonly listing: Pick<CatalogListing, 'state' | 'pageSource'>;
   readonly watchedPage: Pick<WatchedPage, 'isFresh'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly cart: Pick<CloudCart, 'invalidate'>;
   readonly isCartInSight: boolean;
-  readonly notify: () => void;
 }
 
 /**
@@ -63,7 +62,7 @@ export class CatalogSafety {
   }
 
   private async _check(): Promise<void> {
-    const { marks, stale, changes, listing, snapshot, cart, isCartInSight, notify } = this._hub;
+    const { marks, stale, changes, listing, snapshot, cart, isCartInSight } = this._hub;
     const moment = marks.now();
     const { account } = moment;
     const { pageSource } = listing;
@@ -72,11 +71,6 @@ export class CatalogSafety {
     const revision = page?.revision;
     const { since } = stale;
     const { isAccountCurrent, isCatalogCurrent } = moment;
-    if (page && !listing.isShort && listing.state.offline) {
-      // Nobody reads a long list as a whole to find that out.
-      listing.connectionChecked(true);
-      notify();
-    }
     if (
       revision !== undefined &&
       revision === since?.revision &&
@@ -98,7 +92,7 @@ export class CatalogSafety {
   private _readWhatFailed(revision = this._hub.listing.state.revision): void {
     const { stale, watchedPage, listing, revalidation } = this._hub;
     stale.page ||= !watchedPage.isFresh;
-    const isBehind = listing.isShort && listing.state.revision !== revision;
+    const isBehind = listing.state.revision !== revision;
     revalidation.queue({ listing: isBehind || listing.state.offline });
   }
 

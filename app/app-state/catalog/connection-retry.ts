@@ -86,8 +86,9 @@ export class ConnectionRetry {
     live.connect();
     await Promise.all([this._readBootstrap(isCurrent), this._readScreen()]);
     const isFresh = () => listing.isFresh && watchedPage.isFresh;
-    // With the new connection everything counts as changed, also what was read a moment before.
-    if (isCurrent() && !isFresh() && !moment.isCatalogCurrent) await this._readScreen();
+    // With the new connection everything counts as changed, also what was read a moment before. A weak line loses a page.
+    const isWorthIt = !moment.isCatalogCurrent || !listing.state.offline;
+    if (isCurrent() && !isFresh() && isWorthIt) await this._readScreen();
     if (!isCurrent()) return 'superseded';
     replica.schedule(replicaDelay);
     listing.connectionChecked(isFresh());

@@ -1,4 +1,5 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
+import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
@@ -18,6 +19,7 @@ interface Surroundings {
   readonly stale: StaleCatalog;
   readonly shownIds: ReadonlySet<number>;
   readonly revalidation: Pick<CatalogRevalidation, 'retryListing'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
 }
@@ -31,17 +33,20 @@ interface Reading {
 
 const pagesAtOnce = 2;
 
-/** A first page that somebody else has read. */
-interface GivenPage {
-  readonly page: CatalogPage;
+/** What has arrived of the pages that are wanted at a moment. */
+interface Part {
   readonly source: CatalogQuery;
   readonly moment: CatalogMoment;
+  readonly pages: Map<number, CatalogPage>;
 }
 
 /** Reads every loaded page of the listing again, and shows them together or not at all. */
 export class ListingSnapshot {
   private readonly _hub: Surroundings;
-  private _given: GivenPage | undefined;
+  /** Of a reading that broke off: the next one asks only for the pages that are missing here. */
+  private _part: Part | undefined;
+  /** The shop has given a page of the present reading. */
+  private _isReached = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -49,38 +54,45 @@ export class ListingSnapshot {
 
   /** Takes the first page as it is now, so that the next reading asks only for the others. */
   give(page: CatalogPage, source: CatalogQuery): void {
-    this._given = { page, source, moment: this._hub.marks.now() };
+    this._part = { source, moment: this._hub.marks.now(), pages: new Map([[1, page]]) };
   }
 
-  /** Never fails: what could not be read now is tried again soon, or at the next change. */
-  async fetch(): Promise<void> {
-    const { marks, listing } = this._hub;
+  /** Whether all pages have arrived. Never fails: what could not be read now is tried again soon, or at the next change. */
+  async fetch(): Promise<boolean> {
+    const { marks, listing, replica, readRetry, stale } = this._hub;
     const moment = marks.now();
+    this._isReached = false;
     let reading: Reading | undefined;
     try {
       reading = await this._read(moment);
     } catch (error) {
-      if (error instanceof CatalogQueryCancelled) return;
-      const isUnreachable = !(error instanceof CatalogFilterUnavailable);
-      if (isUnreachable && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline();
-      this._giveUp(moment, isTransientCatalogFailure(error));
-      return;
+      if (error instanceof CatalogQueryCancelled) return false;
+      const isOutOfReach = !(error instanceof CatalogFilterUnavailable) && !this._isReached;
+      if (isOutOfReach && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline();
+      return this._giveUp(moment, isTransientCatalogFailure(error));
     }
-    if (!reading) return;
+    if (!reading) return true;
     const { pages, photoFallback } = reading;
-    const isKept = pages.some((page) => page.cached);
-    if (isKept) listing.stayOffline(pages[0] && { page: pages[0], photoFallback });
-    if (isKept || new Set(pages.map((page) => page.revision)).size > 1) {
-      this._giveUp(moment, true);
-      return;
+    if (pages.some((page) => page.cached)) {
+      if (!this._isReached) listing.stayOffline(pages[0] && { page: pages[0], photoFallback });
+      return this._giveUp(moment, true);
     }
-    this._hub.replica.observe(pages[0]?.revision, moment);
+    this._part = undefined;
+    if (new Set(pages.map((page) => page.revision)).size > 1) {
+      replica.observe(undefined, moment);
+      readRetry.request(moment.context, { listing: true });
+      stale.listingTold = true;
+      return true;
+    }
+    replica.observe(pages[0]?.revision, moment);
     this._show(reading, moment);
+    return true;
   }
 
-  private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
+  private _giveUp(moment: CatalogMoment, mayPass: boolean): false {
     this._hub.replica.observe(undefined, moment);
     if (mayPass) this._hub.revalidation.retryListing(moment);
+    return false;
   }
 
   /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
@@ -96,23 +108,28 @@ export class ListingSnapshot {
 
   private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
     const { repository, listing, stale } = this._hub;
-    const { loadedPages } = listing.state;
-    const given = this._given;
-    this._given = undefined;
-    const isGiven = given?.source.key === source.key && given.moment.isCurrent;
-    const read = async (number: number) =>
-      isGiven && number === 1
-        ? given.page
-        : surely(() => repository.products(source, number, { background: true }));
-    const numbers = Array.from({ length: Math.max(loadedPages, 1) }, (_, place) => place + 1);
+    if (this._part?.source.key !== source.key || !this._part.moment.isCurrent)
+      this._part = { source, moment, pages: new Map() };
+    const arrived = this._part.pages;
+    const read = async (number: number) => {
+      const page = arrived.get(number) ?? (await repository.products(source, number, { background: true }));
+      if (!page.cached) {
+        this._isReached = true;
+        arrived.set(number, page);
+      }
+      return page;
+    };
     const pages: CatalogPage[] = [];
-    while (numbers.length > 0) {
-      const batch = numbers.splice(0, pagesAtOnce);
-      pages.push(...(await Promise.all(batch.map(read))));
+    // The shopper may load more meanwhile.
+    while (pages.length < Math.max(listing.state.loadedPages, 1)) {
+      const rest = Math.max(listing.state.loadedPages, 1) - pages.length;
+      const numbers = Array.from({ length: Math.min(rest, pagesAtOnce) }, (_, at) => pages.length + at + 1);
+      pages.push(...(await Promise.all(numbers.map(read))));
       if (!moment.isRequestCurrent) return undefined;
-      if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) stale.listing = true;
-      const isSameListing = moment.isAccountCurrent && listing.state.loadedPages === loadedPages;
-      if (!isSameListing || !listing.admit(moment)) return undefined;
+      if (!moment.isAccountCurrent || !listing.admit(moment)) {
+        stale.listing = true;
+        return undefined;
+      }
     }
     return pages;
   }
@@ -127,17 +144,7 @@ export class ListingSnapshot {
     // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
     const left = before.filter(({ id }) => !shown.has(id));
     for (const { id } of left) (shownIds.has(id) ? stale.products : stale.doubted).add(id);
+    if (!moment.isCatalogCurrent) stale.listingTold = true;
     notify();
   }
-}
-
-/** A page that gets lost on its way must not cost all the others: it is asked for once more. */
-async function surely(read: () => Promise<CatalogPage>): Promise<CatalogPage> {
-  try {
-    const page = await read();
-    if (!page.cached) return page;
-  } catch (error) {
-    if (!isTransientCatalogFailure(error)) throw error;
-  }
-  return read();
 }
