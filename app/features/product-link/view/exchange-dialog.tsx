@@ -92,8 +92,15 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
         <p aria-live="polite">{messageOf(state)}</p>
         {running && code === undefined && codes.length === 0 && <LinearProgress label={messageOf(state)} />}
         {code !== undefined && <OwnCode key={code} code={code} />}
-        {codes.map((other) => (
-          <Button key={other} variant="outlined" icon="bluetooth" onClick={() => void state.pick(other)}>
+        {codes.map((other, place) => (
+          <Button
+            // biome-ignore lint/suspicious/noArrayIndexKey: a button that gets another code must be read anew
+            key={place}
+            variant="outlined"
+            icon="bluetooth"
+            decisive
+            onClick={() => void state.pick(other)}
+          >
             <bdi dir="ltr">{other}</bdi>
           </Button>
         ))}

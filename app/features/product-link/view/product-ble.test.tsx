@@ -8,7 +8,9 @@ import { Product } from '../../../domain/product.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import type { HostValue } from '../../../platform/platform.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import { HastyFinger, rest } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { ProductBleReceiveTile, showProductBleSender } from './product-ble.tsx';
 import '../../../design/theme/theme.css';
@@ -106,4 +108,23 @@ test('a received product opens only if the shopper wants it and the store is sti
   expect(opened).toEqual([]);
   await press('باز کردن کالا');
   expect(opened).toMatchObject([{ kind: 'storeLink', link: { productId: 42 } }]);
+});
+
+test('a sender that has just come to where the finger was going is not chosen', async () => {
+  onTestFinished(judgeTaps());
+  const { screen, press, say, start, asked } = await open();
+  await press(/^دریافت کالا با بلوتوث/);
+  await start('شروع جست‌وجو');
+  await say({ state: 'scanning', codes: ['111111', '222222'] });
+  const other = screen.getByRole('button', { name: '222222' });
+  await expect.element(other).toBeVisible();
+  const finger = new HastyFinger();
+  await rest(500); // she reads the two
+  const at = performance.now() + 300;
+  await say({ state: 'scanning', codes: ['222222'] });
+  await expect.element(screen.getByRole('button', { name: '111111' })).not.toBeInTheDocument();
+  await finger.tap(other.element(), { at });
+  expect(asked).toEqual(['scan']);
+  await finger.tap(other.element());
+  await expect.poll(() => asked).toEqual(['scan', 'read']);
 });
