@@ -1,12 +1,14 @@
 import { type FrameDepth, wordedAddress } from './frame-address.ts';
 
-/** What a document says of itself, in a request to its own address. */
+/** What a document says of itself, in a request to its own address: the word, and the ticket that it was given. */
 export const frameWord = 'frame-word';
 
 export interface FramePlace {
   readonly depth: FrameDepth;
   readonly key: string;
   readonly port: number;
+  /** Lets the document say one word. It is gone before the scripts of a frame could use it to speak for the page. */
+  readonly ticket: string;
 }
 
 /**
@@ -14,7 +16,7 @@ export interface FramePlace {
  * own: only in there can it be seen that it lies "inside", and not before the page goes on is that said. A document
  * that stands for a `lost` one says so where it is the page's own.
  */
-export function frameScript({ depth, key, port }: FramePlace, isLost = false): string {
+export function frameScript({ depth, key, port, ticket }: FramePlace, isLost = false): string {
   const here = `.${key}.localhost:${port}`;
   const saying = `{
   let above = location.ancestorOrigins?.[0] ?? '';
@@ -22,7 +24,7 @@ export function frameScript({ depth, key, port }: FramePlace, isLost = false): s
   const word = above.endsWith('${here}') ? 'inside' : ${isLost ? "'lost'" : 'undefined'};
   const request = new XMLHttpRequest();
   request.open('GET', location.href, false);
-  if (word) try { request.setRequestHeader('${frameWord}', word); request.send(); } catch {}
+  if (word) try { request.setRequestHeader('${frameWord}', word + ' ${ticket}'); request.send(); } catch {}
 }`;
   // Where the document's own scripts want to go, the host has to be asked as well, whatever the scheme.
   const leading = `navigation.addEventListener('navigate', (event) => {

@@ -37,6 +37,8 @@ export class FramedPage {
   private readonly _trail: string[] = [];
   /** Those that have come and are not drawn yet. */
   private readonly _coming: string[] = [];
+  /** Of the documents that have not said their word. */
+  private readonly _tickets = new Set<string>();
 
   /** `port` is where browsers find the documents. */
   constructor(parts: FramedPageParts, port: number) {
@@ -63,9 +65,13 @@ export class FramedPage {
 
   async answer(target: FrameTarget, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { mayNavigate, scripts, tell } = this._parts;
-    const word = request.headers[frameWord];
-    if (word) {
-      this._hear(word, target.url);
+    if (request.headers['service-worker']) {
+      response.writeHead(403).end(); // it would stay on this port when the page has gone
+      return;
+    }
+    const said = request.headers[frameWord];
+    if (said !== undefined) {
+      this._hear(String(said), target.url);
       response.writeHead(204).end();
       return;
     }
@@ -108,7 +114,9 @@ export class FramedPage {
   }
 
   /** Only the page's own document tells of the page. */
-  private _hear(word: string | readonly string[], url: string): void {
+  private _hear(said: string, url: string): void {
+    const [word, ticket = ''] = said.split(' ');
+    if (!this._tickets.delete(ticket)) return;
     const at = this._coming.lastIndexOf(url);
     if (at >= 0) this._coming.splice(at, 1);
     if (word === 'lost') this._parts.tell({ kind: 'failed' });
@@ -178,7 +186,9 @@ export class FramedPage {
   }
 
   private _placeAt(depth: FrameDepth): FramePlace {
-    return { depth, key: this.key, port: this._port };
+    const ticket = randomBytes(16).toString('hex');
+    this._tickets.add(ticket);
+    return { depth, key: this.key, port: this._port, ticket };
   }
 
   private _lead(url: string, depth: FrameDepth): string {

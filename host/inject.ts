@@ -1,13 +1,17 @@
 /** Sends the running host what a phone would send by itself: `npm run host -- help`. */
-import { parseArgs } from 'node:util';
 import { listCommands } from './commands.ts';
 import { defaultFolder } from './default-folder.ts';
+import { fail, readOptions } from './read-options.ts';
 import { readRunningHost, sendCommand } from './running-host.ts';
 
-const { values, positionals } = parseArgs({
-  allowPositionals: true,
-  options: { data: { type: 'string', default: defaultFolder } },
-});
+const { values, positionals } = readOptions(
+  'npm run host -- [--data FOLDER] COMMAND; "help" lists the commands',
+  {
+    allowPositionals: true,
+    options: { data: { type: 'string', default: defaultFolder } },
+  },
+);
+const nobody = `No host runs with its data in ${values.data}: start it with "npm start"`;
 const [command = 'help'] = positionals;
 const running = readRunningHost(values.data);
 if (command === 'help') {
@@ -18,14 +22,9 @@ if (command === 'help') {
     if (answer) console.log(answer);
   } catch (error) {
     // A killed host leaves its note behind; then nobody answers there.
-    if (error instanceof TypeError) fail();
+    if (error instanceof TypeError) fail(nobody);
     else fail(error instanceof Error ? error.message : String(error));
   }
 } else {
-  fail();
-}
-
-function fail(reason = `No host runs with its data in ${values.data}: start it with "npm start"`): void {
-  console.error(reason);
-  process.exitCode = 1;
+  fail(nobody);
 }

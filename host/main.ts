@@ -2,14 +2,14 @@
 import { writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { parseArgs } from 'node:util';
 import { startApplication } from './application.ts';
 import { defaultFolder } from './default-folder.ts';
 import { notificationsPage, widgetsPage } from './host-server.ts';
 import { openingNotice } from './notices.ts';
 import { canShowWindows, openOutside } from './open-outside.ts';
+import { fail, readOptions } from './read-options.ts';
 
-const { values } = parseArgs({
+const { values } = readOptions('npm start -- [--port N] [--data FOLDER] [--no-open] [--real-shop]', {
   allowNegative: true,
   options: {
     port: { type: 'string' },
@@ -21,10 +21,12 @@ const { values } = parseArgs({
     'real-shop': { type: 'boolean', default: false },
   },
 });
+const port = values.port === undefined ? undefined : Number(values.port);
+if (port !== undefined && !(port >= 0 && port < 65_536)) fail(`${values.port} is no port`);
 
 try {
   const application = await startApplication({
-    ...(values.port && { port: Number(values.port) }),
+    ...(port !== undefined && { port }),
     folder: values.data,
     built: values.built,
     realShop: values['real-shop'],
@@ -43,8 +45,8 @@ try {
   if (values.open && canShowWindows()) openWindow(address, values.data);
   console.log('Ready. Ctrl-C ends it.');
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  process.exit(1);
+  const { code, message } = error as NodeJS.ErrnoException;
+  fail(code === 'EADDRINUSE' ? `Port ${port} is taken: choose another, or leave it out` : message);
 }
 
 /** Through a file that leads to the address: what a program is started with, everybody on this machine can read. */

@@ -41,9 +41,12 @@ async function open({ scripts = true } = {}) {
     tell: (event) => events.push(event),
   });
   /** Asks for an address as browsers do: every name below "localhost" is this machine. */
-  const get = async (address: string, { destination = 'iframe', referer = '' } = {}) => {
+  const get = async (
+    address: string,
+    { destination = 'iframe', referer = '', ...others }: Readonly<Record<string, string>> = {},
+  ) => {
     const { host, port, pathname, search } = new URL(address);
-    const headers = { host, 'sec-fetch-dest': destination, cookie: 'own=1', referer };
+    const headers = { host, 'sec-fetch-dest': destination, cookie: 'own=1', referer, ...others };
     const options = { host: '127.0.0.1', port, path: pathname + search, headers };
     const answer = await new Promise<import('node:http').IncomingMessage>((resolve, reject) => {
       request(options, resolve).on('error', reject).end();
@@ -120,6 +123,23 @@ test('nobody without a key, and no address that is too long, gets a document wit
   const stranger = address('https://shop.example/').replace(/[0-9a-f]{32}/, 'a'.repeat(32));
   expect((await get(stranger)).headers['content-security-policy']).toBe("default-src 'none'");
   await expect(get(address(`https://shop.example/${'a'.repeat(20_000)}`))).rejects.toThrow();
+});
+
+test('a frame inside neither ends the page nor leaves a worker behind', async () => {
+  const { get, address, events } = await open();
+  const { body } = await get(address('https://shop.example/breaks'));
+  const ended = () => events.filter(({ kind }) => kind === 'failed').length;
+  const say = (word: string) =>
+    get(address('https://shop.example/'), { destination: 'empty', 'frame-word': word });
+  await say('lost');
+  await say(`lost ${'0'.repeat(32)}`);
+  expect(ended()).toBe(0);
+  const [ticket = ''] = /(?<=' )[0-9a-f]{32}(?=')/.exec(body) ?? [];
+  await say(`lost ${ticket}`);
+  await say(`lost ${ticket}`);
+  expect(ended()).toBe(1);
+  const worker = { destination: 'serviceworker', 'service-worker': 'script' };
+  expect((await get(address('https://shop.example/worker.js'), worker)).status).toBe(403);
 });
 
 test('where no scripts run, whatever is lost is the page itself', async () => {
