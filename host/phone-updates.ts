@@ -4,12 +4,13 @@ import { join } from 'node:path';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { parseExactJson } from '../app/base/exact-json.ts';
 import { isJsonObject, objectMap } from '../app/base/json.ts';
+import { collect } from '../app/data/response-body.ts';
 import {
   BackgroundUpdateStatus,
   type UpdateCandidate,
 } from '../app/features/updates/background-update-status.ts';
 import { fetchInPieces } from '../app/features/updates/fetch-in-pieces.ts';
-import { readReleaseManifest } from '../app/features/updates/release-manifest.ts';
+import { longestManifest, readReleaseManifest } from '../app/features/updates/release-manifest.ts';
 import { ReleaseNotes } from '../app/features/updates/release-notes.ts';
 import type { ReleaseMap, UpdateStatus } from '../app/platform/phone-methods.ts';
 import { HostError } from '../app/platform/platform.ts';
@@ -187,7 +188,7 @@ export class PhoneUpdates {
       this._keep({ phase: this._isStopped ? this._kept.phase : 'checking', errorCode: null });
     try {
       const answer = await askShop(this._network, manifest, { 'Cache-Control': 'no-cache' });
-      const value = parseExactJson(Buffer.concat(await answer.toArray()).toString());
+      const value = parseExactJson(Buffer.from(await collect(answer, longestManifest)).toString());
       if (answer.statusCode !== 200 || !isJsonObject(value)) throw new HostError('manifest_unavailable');
       // Read as for a first installation, so that it also tells of the installed version.
       const release = readReleaseManifest(value, ReleaseNotes.fromManifest(value), {

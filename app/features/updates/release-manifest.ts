@@ -7,6 +7,9 @@ import type { ReleaseNotes } from './release-notes.ts';
 import { isShop } from './update-addresses.ts';
 import { largestPackage, parseUpdateDeltas } from './update-delta.ts';
 
+/** In bytes. */
+export const longestManifest = 32_768;
+
 /** The release that a manifest announces; nothing when the installed version, as the phone describes it, is not older. */
 export function readReleaseManifest(
   manifest: JsonObject,

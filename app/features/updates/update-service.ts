@@ -12,13 +12,12 @@ import type { UpdateCandidate } from './background-update-status.ts';
 import { DeltaWorker } from './delta-worker.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { fetchInPieces } from './fetch-in-pieces.ts';
-import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
+import { longestManifest, readReleaseManifest, requireTrusted } from './release-manifest.ts';
 import { ReleaseNotes } from './release-notes.ts';
 import { ResumableFiles } from './resumable-files.ts';
 import { trustedManifestUri } from './update-addresses.ts';
 import { largestPackage, type UpdateDelta, validUpdateDelta } from './update-delta.ts';
 
-const longestManifest = 32_768;
 const ownFiles =
   /^zelvora-\d+(?:-[a-f0-9]{64})?\.apk(?:\.part(?:\.http\.json)?|\.rebuilding|\.[a-f0-9]{64}\.zvl\.gz\.part(?:\.http\.json)?)?$/;
 
