@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { encodeFrame } from '../app/platform/frame.ts';
@@ -141,8 +141,12 @@ test('the page reaches its own folders and nothing else', async () => {
   expect(await files.list(`${files.directories.cache}/nothing`)).toEqual([]);
   expect(await files.length(`${path}-not`)).toBeUndefined();
   await expect(files.read(`${path}-not`)).rejects.toMatchObject({ code: 'not_found' });
+  symlinkSync(host.folder.path, `${files.directories.cache}/link`);
+  symlinkSync(`${host.folder.path}/secrets.key`, `${files.directories.cache}/key`);
   for (const outside of [
     '/etc/passwd',
+    `${files.directories.cache}/link/secrets.key`,
+    `${files.directories.cache}/key`,
     `${host.folder.path}/secrets.key`,
     `${files.directories.cache}/../secrets.key`,
     `${files.directories.cache}-not/a`,

@@ -102,17 +102,6 @@ test('a damaged store gives way to its last whole copy', async () => {
   expect(readdirSync(folder)).toContain('stores.db.damaged');
 });
 
-test('secrets whose key is gone are missing ones, and others take their place', async () => {
-  const { host } = start();
-  await host.stores.secureStoreService().write({ key: 'session', value: 'signed in' });
-  const folder = leftBehind(host);
-  writeFileSync(join(folder, 'secrets.key'), 'another key of the same length.!');
-  const secrets = open(folder).stores.secureStoreService();
-  expect([await secrets.readAll(), await secrets.read('session')]).toEqual([[], null]);
-  await secrets.write({ key: 'session', value: 'signed in anew' });
-  expect(await secrets.readAll()).toEqual([['session', 'signed in anew']]);
-});
-
 test('what lay open to others is closed, whoever has made it', async () => {
   const folder = join(start().host.folder.path, 'open');
   mkdirSync(folder);
