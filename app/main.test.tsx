@@ -157,7 +157,24 @@ test('a version that is no longer served can be renewed from the page that says 
   const { platform, dispose } = await createBrowserTestPlatform({
     channels: { 'zelvora/updates': { check: note('check') } },
   });
-  await platform.preferences.setInt('client_support.direct.required_minimum', 1000);
+  vi.spyOn(platform.http, 'send').mockImplementation(async ({ url }) => {
+    const installed = /client_support=1.*version_code=([0-9]+)/.exec(url)?.[1];
+    if (installed === undefined) throw new ConnectionError('Offline');
+    const answer = {
+      client_support: {
+        schema: 1,
+        distribution: 'direct',
+        installed_version_code: Number(installed),
+        latest_version_code: 1000,
+        minimum_supported_version_code: 1000,
+        status: 'unsupported_version',
+        update_source: 'direct',
+      },
+    };
+    const body = new Blob([JSON.stringify(answer)]).stream();
+    const headers = new Map([['cache-control', 'no-store']]);
+    return { status: 200, reason: '', headers, headerList: [], body, cancel: () => undefined };
+  });
   await main(emptyPage(), () => platform);
   await page.getByRole('button', { name: 'بررسی فایل به‌روزرسانی' }).click();
   await expect.poll(() => asked).toEqual(['check']);
