@@ -36,8 +36,8 @@ interface Start {
 }
 
 /**
- * Shows the application in `page`: first what this phone knows by itself, which is all that this file imports.
- * The rest follows once the shopper sees something.
+ * Draws the first screen from what the phone has stored, and loads everything else behind it (lazy loading): this file
+ * imports only what that screen needs.
  */
 export function startApplication(
   page: HTMLElement,

@@ -29,7 +29,7 @@ interface Beacon {
   readonly until: number;
 }
 
-/** What goes through the air between the stand-in phones of this machine: everybody near can read all of it. */
+/** Simulates Bluetooth between the stand-in phones of this machine: what one sends, all near it can read. */
 export class BluetoothAir {
   private readonly _folder: string;
 
@@ -37,7 +37,7 @@ export class BluetoothAir {
     this._folder = folder;
   }
 
-  /** Lets everybody near read the address, for so long at most. Gives the way to end it. */
+  /** Lets everybody near read the address, for so long at most. Returns the function that ends it. */
   advertise(code: string, url: string, forMs: number): () => void {
     const file = join(privateFolder(this._folder), `${randomBytes(8).toString('hex')}.json`);
     const beacon: Beacon = { code, url, until: Date.now() + forMs };

@@ -13,7 +13,7 @@ const pieceLength = 2 ** 17;
 /** What has come so soon after the head goes to the page together with it. */
 const earlyMs = 3;
 
-/** The body of an answer, piece by piece. */
+/** The body of an answer in pieces, with back-pressure: only so much is read ahead of the page. */
 export class Body {
   private readonly _stream: Readable;
   private readonly _url: string;

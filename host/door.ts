@@ -9,9 +9,9 @@ const pageName = /^[0-9a-f]{32}\.localhost(:[0-9]+)?$/;
 const ownPage = /^\/([0-9a-f]{32}\/)?([^/?#]+\.html)?([?#]|$)/;
 
 /**
- * Who may come in. The port behind it can read files and send any request, so a page must have been
- * served from here, on this machine, and show the token that was written into it. The page itself is only
- * given to a browser that holds the key: others may use this machine, too.
+ * Access control for the host's server. The port behind it can read files and send any request, so a page must have
+ * been served from here, on this machine, and show the token that was written into it. The page itself is only given to
+ * a browser that holds the key: others may use this machine, too.
  */
 export class Door {
   /** For the pages. */

@@ -7,9 +7,9 @@ import { closeFile } from './private-files.ts';
 const busy = 5;
 
 /**
- * Keeps others away until the given function is called; nothing when somebody else holds the lock and does not let
- * go of it in time. It is that of an open SQLite file, which the system takes back from a process however that ends.
- * Only the file's owner can open it: whoever could read it could hold the lock as well.
+ * Lock between processes, on a file. Gives the function that unlocks it, or nothing when somebody else holds it for
+ * longer than the time-out. It is the lock of an open SQLite file, which the system releases however a process ends.
+ * Only the file's owner can open it: whoever could read it could also hold the lock.
  */
 export function takeLock(file: string, timeout = 0): (() => void) | undefined {
   makePrivate(file);
@@ -25,7 +25,7 @@ export function takeLock(file: string, timeout = 0): (() => void) | undefined {
   return () => lock.close();
 }
 
-/** Keeps a data folder for one host; gives the way to let go of it. */
+/** Locks a data folder for one host. Gives the function that unlocks it. */
 export function lockFolder(folder: string): () => void {
   const letGo = takeLock(join(folder, 'lock.db'));
   if (!letGo) throw new Error(`Another host already keeps its data in ${folder}`);

@@ -15,8 +15,8 @@ export interface FrameTarget {
 const worded = 'address';
 
 /**
- * Where a browser finds a foreign document. It takes every name below "localhost" for this machine, so that each
- * host keeps an origin of its own, and each page a world of its own under a key that nobody can guess.
+ * Where a browser finds a foreign document behind the reverse proxy. Browsers take every name below "localhost" for
+ * this machine: so each host keeps an origin of its own, and each page lies under a key that nobody can guess.
  */
 export function frameAddress(url: string, depth: FrameDepth, key: string, port: number): string {
   const uri = Uri.parse(url);

@@ -6,8 +6,9 @@ const leading =
 const innerFrame = /(<i?frame\b[^>]*?\ssrc\s*=\s*["']?)([^\s"'>]*)/gi;
 
 /**
- * A document whose links lead through the host, as `lead` and, for the frames inside, `leadInside` say. It is read
- * letter for byte, whatever its encoding. As on a phone, there are no other windows and no files to choose.
+ * Rewrites the links of a document so that they lead through the reverse proxy, as `lead` and, for the frames inside,
+ * `leadInside` say. The document is read as Latin-1, byte for byte, whatever its encoding. As on a phone, there are no
+ * other windows and no files to choose.
  */
 export function frameHtml(
   html: string,

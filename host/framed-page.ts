@@ -27,7 +27,10 @@ const answered =
 /** Of a document, unpacked. */
 const mostBytes = 8_388_608;
 
-/** A page of somebody else in a browser window: its documents are judged, and fetched over the phone's network. */
+/**
+ * A foreign page behind a reverse proxy: each of its documents is judged by the application, then fetched over the
+ * phone's network.
+ */
 export class FramedPage {
   readonly key = randomBytes(16).toString('hex');
   private readonly _parts: FramedPageParts;

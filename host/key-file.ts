@@ -6,7 +6,7 @@ import type { DataFolder } from './data-folder.ts';
 
 const keyBytes = 32;
 
-/** A random key that stays the same as long as the data folder lives. Its file appears whole or not at all, and only once. */
+/** A random key, made once and kept as long as the data folder. Its file is written atomically. */
 export function readKey({ path, unfinished }: DataFolder, name: string): Buffer {
   const file = join(path, name);
   for (;;) {

@@ -7,7 +7,7 @@ const path = '/host-body/';
 /** Browsers keep six connections to one server; the page's own files need some of them. */
 const mostAtOnce = 3;
 
-/** Long bodies that a page fetches from its host; each has an address that nobody can guess, for one use. */
+/** Long bodies that a page downloads from its host, each under a one-time address that nobody can guess. */
 export class LongBodies {
   /** Those on their way stay listed, without their stream. */
   private readonly _offered = new Map<string, Readable | undefined>();

@@ -25,7 +25,7 @@ export interface Target {
   readonly path: string;
 }
 
-/** Every connection that the application makes leaves through here. */
+/** All outgoing connections of the application: host names, proxy, TLS, and the loss of reception. */
 export class Network {
   private readonly _names: ReadonlyMap<string, number | 'untrusted'>;
   private readonly _outside: boolean;

@@ -5,8 +5,8 @@ import type { Duplex } from 'node:stream';
 const mostOpen = 2;
 
 /**
- * A server that takes one question after the other on each connection, as browsers ask them. Whoever asks on and on
- * without reading the answers would have it hold them all: he is cut off.
+ * HTTP server that takes one request at a time on each connection, as browsers send them. A client that goes on sending
+ * without reading the answers is cut off, since these would fill the memory.
  */
 export function orderlyServer(answer: RequestListener, options: ServerOptions = {}): Server {
   const open = new WeakMap<Duplex, number>();

@@ -1,4 +1,4 @@
-/** The cookies of one foreign page. Browsers keep none for frames, so the host does, as long as the page is open. */
+/** Cookie jar of one foreign page. Browsers keep none for frames, so the host does, as long as the page is open. */
 export class PageCookies {
   /** By the host or domain for which they hold. */
   private readonly _byDomain = new Map<string, Map<string, string>>();

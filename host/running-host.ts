@@ -7,7 +7,7 @@ export interface RunningHost {
   readonly secret: string;
 }
 
-/** Leaves the note; gives the way to take it back. */
+/** Leaves the note; returns the function that removes it. */
 export function announceHost(folder: string, running: RunningHost): () => void {
   const note = join(folder, 'host.json');
   try {

@@ -10,7 +10,7 @@ export function readState(file: string): JsonObject {
   }
 }
 
-/** The file is whole at every moment. Where the disk is full it stays as it is: the service itself goes on. */
+/** Writes the file atomically. On a full disk it stays as it is, and the service goes on. */
 export function writeState(file: string, state: object): void {
   try {
     writeFileSync(`${file}.new`, JSON.stringify(state), { mode: 0o600 });

@@ -10,7 +10,7 @@ import { closeFile } from './private-files.ts';
 const writeBackMs = 1000;
 const copyMs = 600_000;
 
-/** The SQLite file of the stores, and a whole copy of it for the day on which it is damaged. */
+/** The SQLite file of the stores, with a backup for the day on which it is damaged. */
 export class StoresFile {
   readonly path: string;
   readonly database: DatabaseSync;

@@ -5,7 +5,7 @@ import { FramedPage, type FramedPageParts } from './framed-page.ts';
 import { listenOnLoopback } from './listen-on-loopback.ts';
 import { orderlyServer } from './orderly-server.ts';
 
-/** The place where browser windows find the pages of others, each by its key. */
+/** Reverse proxy for foreign pages in browser windows; each page is found by its key. */
 export class WebFrames {
   private readonly _pages = new Map<string, FramedPage>();
   private readonly _server: Server;

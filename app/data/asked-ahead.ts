@@ -16,8 +16,8 @@ const question = {
 };
 
 /**
- * The way to the shop for a phone that knows nothing of it and has nothing to show: it asks for the shop's description
- * of itself at once, long before the application is there that asks for it. That question then finds the answer here.
+ * Prefetches the shop's bootstrap for a phone that has nothing to show yet, while the application is still being
+ * loaded. The request that the application makes for it later gets this answer.
  */
 export class AskedAhead implements HttpClient {
   /** The description, as soon as it is there; nothing when none came. */

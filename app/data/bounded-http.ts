@@ -36,8 +36,8 @@ export interface RequestBounds {
 }
 
 /**
- * Sends requests that always end: in time, within their size, and with nothing left open behind them.
- * Every status is an answer, redirects too. Limits count what comes out of a compressed body.
+ * HTTP client with time-outs and size limits: every request ends, and leaves nothing open. Every status is an answer,
+ * redirects too. Size limits count the unpacked body.
  */
 export class BoundedHttp {
   /** The time that the answers tell. */

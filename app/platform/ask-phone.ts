@@ -1,7 +1,7 @@
 import type { PhoneCall } from './phone-methods.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from './platform.ts';
 
-/** Asks the phone for something that it may not have or not want to do: then there is no answer. */
+/** Calls an optional method of the phone. Gives nothing when the phone lacks the method or refuses. */
 export async function askPhone(channels: Channels, ...call: PhoneCall): Promise<HostValue | undefined> {
   try {
     return await channels.invoke(...call);

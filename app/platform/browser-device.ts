@@ -11,7 +11,7 @@ const vibrations = { selection: 5, light: 10, medium: 20, heavy: 35 } as const;
 /** Addresses that would run or read something in this window instead of leaving it. */
 const ownSchemes = /^(javascript|data|blob|file|filesystem|about|vbscript|view-source):/i;
 
-/** The phone as a browser window can play it, on top of what the host says. */
+/** Simulates a phone in a browser window, on top of what the host reports. */
 export class BrowserDevice extends PortDevice {
   private readonly _dark = matchMedia('(prefers-color-scheme: dark)');
   private readonly _reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');

@@ -3,7 +3,7 @@ import type { WebView } from './platform.ts';
 import { ignoreLostHost } from './port-channels.ts';
 import type { WebViewParts } from './port-web-views.ts';
 
-/** A page in a frame of this window. All of its documents come through the host, which asks about each of them. */
+/** Shows a foreign page in an iframe. All of its documents come through the host, which asks about each of them. */
 export class BrowserWebView extends PhoneWebView implements WebView {
   private _frame = document.createElement('iframe');
   private readonly _entriesBefore = history.length;

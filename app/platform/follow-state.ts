@@ -2,14 +2,14 @@ import type { ApplicationState, Device } from './platform.ts';
 
 type Followed = Pick<Device, 'state' | 'addListener' | 'removeListener'>;
 
-/** Calls `act` whenever the application comes back to the front. Gives the way to stop. */
+/** Calls `act` whenever the application comes back to the front. Returns the function that stops it. */
 export function onResume(device: Followed, act: () => void): () => void {
   return follow(device, (state) => {
     if (state === 'resumed') act();
   });
 }
 
-/** Calls `act` with each step away from the application: nobody knows whether the shopper comes back. Gives the way to stop. */
+/** Calls `act` with each step away from the application: nobody knows whether the shopper comes back. Returns the function that stops it. */
 export function onLeave(device: Followed, act: () => void): () => void {
   return follow(device, (state) => {
     if (state !== 'resumed') act();

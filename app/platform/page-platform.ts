@@ -13,7 +13,7 @@ import { SocketWire, takenOver } from './socket-wire.ts';
 export interface PageDocument extends PageStart {
   /** Where a long preference can be read at once, by its key; needed where `preferences` leaves any out. */
   readonly textPath?: string;
-  /** The way back to the host. A phone's web view gets its port with a message instead. */
+  /** The websocket to the host. A phone's web view gets its port with a message instead. */
   readonly socket?: {
     readonly path: string;
     /** The same for a page that works beside the one that the shopper sees. */
@@ -28,8 +28,8 @@ export interface PageDocument extends PageStart {
 }
 
 /**
- * The platform of this page, at once: everything that start-up reads is already in the document. A page in the
- * background works beside the one that the shopper sees; of the others the newest takes the place of all before.
+ * Gives the platform of this page without waiting: what start-up reads is already in the document. Of several windows
+ * the newest takes over; a background page works beside it.
  */
 export function createPagePlatform({ background = false } = {}): Platform {
   const text = document.getElementById('page-start')?.textContent;

@@ -73,9 +73,9 @@ export interface Channels {
    * `NoHandlerError`. Time limits are the caller's.
    */
   invoke(...call: PhoneCall): Promise<HostValue>;
-  /** Gives the way to stop. */
+  /** Returns the function that stops it. */
   handle<Channel extends keyof PageMethods>(channel: Channel, handler: ChannelHandler<Channel>): () => void;
-  /** Hears an event channel of the host, from now on. Gives the way to stop. */
+  /** Hears an event channel of the host, from now on. Returns the function that stops it. */
   listen(channel: keyof PhoneEvents, listener: (event: HostValue) => void): () => void;
 }
 
@@ -401,7 +401,7 @@ export interface WebViewOptions {
  */
 export interface WebView {
   load(url: string): Promise<void>;
-  /** Draws the page in the place of an element. Gives the way to take it away. */
+  /** Draws the page in the place of an element. Returns the function that removes it. */
   show(element: HTMLElement): () => void;
   canGoBack(): Promise<boolean>;
   goBack(): Promise<void>;

@@ -69,7 +69,7 @@ export class PortChannels implements Channels {
   };
 }
 
-/** For calls whose answer says nothing: they fail only when the host itself is gone. */
+/** Fire and forget, for calls whose answer says nothing: they fail only when the host is gone. */
 export function ignoreLostHost(call: Promise<unknown>): void {
   call.catch(() => undefined);
 }

@@ -62,7 +62,7 @@ function readHead({ status, reason, headerList }: TransferHead): HttpHead {
   return { status, reason, headers, headerList };
 }
 
-/** One request on its way; its loop gives the body once. */
+/** One HTTP transfer. Its body can be iterated once. */
 class Transfer implements AsyncIterable<Uint8Array> {
   readonly id: TransferId;
   private readonly _host: HostCalls['http'];

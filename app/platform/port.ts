@@ -37,8 +37,8 @@ interface Waiting {
 type Answerer = Readonly<Record<string, Readonly<Record<string, (input: unknown) => Promise<unknown>>>>>;
 
 /**
- * One end of the message port. `remote` holds the other side's calls as plain typed functions; each
- * ends with its value or with the same typed error that the other side threw.
+ * Remote procedure calls between page and host, seen from one end. `remote` holds the other side's calls as typed
+ * functions; each ends with its value or with the typed error that the other side threw.
  */
 export class Port<Remote> {
   readonly remote: Remote;

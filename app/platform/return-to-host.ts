@@ -9,8 +9,8 @@ export interface HostAcquaintance {
 }
 
 /**
- * Where the page that a host serves now is found; nothing when nobody answers, or somebody else. Whoever else is on
- * this machine can take the place of a host that has ended: he must learn nothing that lets him in later.
+ * Finds where a restarted host serves the page now, by challenge and response: another program may have taken its port,
+ * and must learn nothing that lets it in later. Gives nothing when nobody answers, or somebody else.
  */
 export async function findHost(
   { path, secret }: HostAcquaintance,
@@ -32,8 +32,8 @@ export async function findHost(
 }
 
 /**
- * A restarted host knows nothing of this page: it is loaded anew as soon as the host answers again. A window that
- * nobody sees waits until somebody does, lest it take the application from the one in use.
+ * Reloads the page as soon as a restarted host answers, since that knows nothing of this one. A hidden window waits
+ * until it is seen, lest it take over from the one in use.
  */
 export async function returnToHost(host: HostAcquaintance): Promise<void> {
   // What the page still asks for may be answered by whoever has taken the host's place: no code comes from there.

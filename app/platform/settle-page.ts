@@ -6,12 +6,12 @@ import { returnToHost } from './return-to-host.ts';
 /** When the first screen has long been drawn. */
 const quietAfterMs = 3000;
 
-/** What a page arranges for itself once nobody waits for it any more. `closed` ends with the host. */
+/** Deferred work, for when the page has been drawn and nobody waits for it. `closed` ends with the host. */
 export function settlePage(
   { socket }: PageDocument,
   { closed, preferences }: { closed: Promise<unknown>; preferences: PortPreferences },
 ): void {
-  // The way back is here by now, while the host still is.
+  // Its code is loaded by now, while the host still is.
   if (socket) void closed.then(() => returnToHost(socket.acquaintance));
   setTimeout(() => {
     void preferences.fetchTexts().catch(() => undefined);

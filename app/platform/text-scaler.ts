@@ -1,6 +1,6 @@
 /**
- * The phone's text sizes as a function: straight lines between the given points, and the last point's
- * factor beyond them. No points leave every size as it is.
+ * The phone's text sizes as a function: linear between the given points, and the last point's factor beyond them.
+ * Without points every size stays as it is.
  */
 export function textScaler(points: readonly (readonly [number, number])[]): (size: number) => number {
   return (size) => {

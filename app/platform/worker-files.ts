@@ -4,7 +4,7 @@ import { Port } from './port.ts';
 import { PortFiles } from './port-stores.ts';
 import { SocketWire } from './socket-wire.ts';
 
-/** The phone's files in a worker: nothing that it reads or writes passes the page's thread. */
+/** Gives a worker direct access to the phone's files, past the page's own thread. */
 export function openWorkerFiles({ address, token, directories }: FilesDoor): Files {
   const wire = new SocketWire(new WebSocket(address, ['zelvora-host', token]));
   const port = new Port<Pick<HostCalls, 'files'>>(wire, { files: hostCallNames.files });

@@ -28,8 +28,8 @@ const pairingCode = /^zvpair:([a-f0-9]{32}):([a-f0-9]{64})$/;
 const envelopeCode = /^zvdata:([a-f0-9]{32}):([A-Za-z0-9_-]{40,1400})$/;
 
 /**
- * Lists that are sealed for one phone: whoever sees both codes can't read them. A pairing opens one envelope, once,
- * in its time.
+ * End-to-end encryption of lists for one other phone: whoever sees both codes can't read them. A pairing opens one
+ * envelope, once, in its time.
  */
 export function lineExchange({ channels }: Host) {
   let current: Pairing | undefined;

@@ -1,7 +1,7 @@
 import type { Host } from '../host.ts';
 import type { Page } from '../host-channels.ts';
 
-/** Counts who wants the window kept out of screenshots; a page that goes takes its wishes along. */
+/** Reference count of who wants the window kept out of screenshots. What a page has asked for ends with it. */
 export function productPhotoSecurity({ channels }: Host) {
   const held = new Map<Page, Set<string>>();
   return channels.answer('zelvora/product-photo-security', {

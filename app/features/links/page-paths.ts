@@ -6,7 +6,7 @@ import { StoreLink } from '../../domain/store-link.ts';
 
 export const checkoutPath = '/checkout/';
 
-/** By this name the page on which an order is paid is found again. */
+/** Route name of the page on which an order is paid: the page is found again by it. */
 export function paymentName(orderId: string): string {
   return `#payment-${orderId}`;
 }

@@ -15,7 +15,10 @@ const personalPages: ReadonlySet<string> = new Set([
   'wp-login.php',
 ]);
 
-/** Which addresses belong to a public document of another site: those on its own host, and nobody's account. */
+/**
+ * Allow-list for a public document of another site: it may lead to addresses of its own host, but to nobody's account
+ * there.
+ */
 export class ReferenceNavigation {
   readonly origin: Uri;
 

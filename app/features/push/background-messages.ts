@@ -8,8 +8,8 @@ export type BackgroundMessageHandler = (message: RemoteMessage) => Promise<void>
 const channel = 'zelvora/push-client/background';
 
 /**
- * Hands push messages that come while the application is closed to their handlers, which the phone names by number.
- * The application has none: what matters to it comes on another road.
+ * Dispatches push messages that come while the application is closed to handlers, which the phone names by number. The
+ * application has none: its own messages are events of `zelvora/push/events`.
  */
 export async function dispatchBackgroundMessages(
   channels: Channels,

@@ -6,7 +6,7 @@ import type { FirebasePushTransport } from './firebase-push-transport.ts';
 
 export const catalogRefreshChannel = 'zelvora/catalog_refresh';
 
-/** The daily wake-up that renews the offline catalog. */
+/** Subscription to the push topic that has the phone renew the offline catalog each day. */
 export class CatalogSubscription extends ChangeNotifier {
   private readonly _transport: FirebasePushTransport;
   private readonly _channels: Channels;

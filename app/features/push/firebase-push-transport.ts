@@ -52,7 +52,10 @@ export interface PushTransport {
   claimForeground(bindingId: string, eventId: string): Promise<boolean>;
 }
 
-/** The one road of push messages. Registrations and topics change one after another, and so do bindings. */
+/**
+ * Push messages and topics, over the phone's push client. Registrations and topics change one after another, and so do
+ * bindings.
+ */
 export class FirebasePushTransport implements PushTransport {
   readonly channels: Channels;
   /** The shopper has agreed to order notices. */

@@ -19,7 +19,7 @@ export interface PushGateway {
   capture(): PushRegistrationLease | undefined;
 }
 
-/** The signed-in ordinary account. */
+/** Push registrations of the signed-in ordinary account. */
 export class AuthPushGateway implements PushGateway {
   private readonly _auth: AuthController;
 

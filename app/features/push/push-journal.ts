@@ -22,7 +22,7 @@ interface Surroundings {
   readonly target: () => string | undefined;
 }
 
-/** The registrations of this phone at the shop, each written down until the shop has ended it or it has run out. */
+/** Journal of this phone's push registrations: each stays until the shop has ended it or it has run out. */
 export class PushJournal {
   private readonly _clock: Clock;
   private readonly _store: PushRegistrationStore;

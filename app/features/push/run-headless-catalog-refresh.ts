@@ -22,7 +22,7 @@ const noPreferences: Preferences = {
   remove: notStored,
 };
 
-/** Waits for the phone's orders to renew the offline catalog, in a page that nobody sees. */
+/** Headless mode: renews the offline catalog when the phone asks for it, in a page without a screen. */
 export async function runHeadlessCatalogRefresh(platform: Platform): Promise<void> {
   const worker = new CatalogRefreshWorker({
     channels: platform.channels,

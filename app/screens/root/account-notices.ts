@@ -15,7 +15,9 @@ interface Surroundings {
   readonly context: ViewContext | undefined;
 }
 
-/** What happens to the shopper's orders: told while she shops, and the inbox behind a notification she tapped. */
+/**
+ * Order notices: a toast while the application is open, and the inbox for a push notification that the shopper taps.
+ */
 export class AccountNotices {
   private readonly _root: Surroundings;
   private _toast: ZvToastHandle | undefined;

@@ -31,7 +31,7 @@ const ratesLink = `https://${buildSettings.webAppHost}/#store-rates`;
 /** A phone may deliver one tap twice. */
 const repeatMs = 3000;
 
-/** Opens the links that the phone brings, the one that started the application first. */
+/** Opens the deep links that the phone delivers, the one that started the application first. */
 export class LinkIntake {
   private readonly _root: Surroundings;
   private _last: { readonly link: string; readonly at: number } | undefined;

@@ -33,8 +33,8 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 const warmedRows = 24;
 
 /**
- * What reaches the application from outside, and what works behind its pages. It comes with the whole hub, once
- * the shopper sees something: whatever belongs here costs the start nothing.
+ * Services of the root screen: links, notices, updates, automation. They are loaded with the whole hub, behind the
+ * first screen, so that whatever is added here does not slow the start.
  */
 export class RootServices {
   readonly hub: AppState;
@@ -106,7 +106,7 @@ export class RootServices {
     return this._root.context;
   }
 
-  /** The screen is there: everything begins to be heard. Gives the way to end that. */
+  /** Starts everything, now that the screen is there. Returns the function that ends it. */
   attach(): () => void {
     const { hub } = this;
     const { appearance, platform } = this._root;

@@ -75,7 +75,7 @@ export class ZelvoraAppState {
     return isOnFrontPage && !hub.loading && !hub.clientSupport.blocksStore && !automation?.active;
   }
 
-  /** The screen is there. Gives the way to end that. */
+  /** Called when the screen is there. Returns the function for when it goes. */
   attach(context: ViewContext): () => void {
     const { hub, gates, navigator } = this;
     this._context = context;

@@ -1,7 +1,7 @@
 import { StateError } from '../../../base/errors.ts';
 import type { Product } from '../../../domain/product.ts';
 
-/** Finds the one product, or model of a product, that carries a code, among those that a search for it gave. */
+/** Finds the one product, or model of a product, with this code among the results of a search for it. */
 export async function resolveProductCode(
   products: readonly Product[],
   code: string,

@@ -36,7 +36,9 @@ export interface LinkPage {
 
 const failed = 'این صفحه فعلاً در دسترس نیست. اتصال را بررسی کنید و دوباره تلاش کنید.';
 
-/** Finds out where a link into the store leads, asking the shop and signing the shopper in where that is needed. */
+/**
+ * Resolves a deep link into the store: asks the shop where it leads, and has the shopper sign in where that is needed.
+ */
 export class StoreLinkOpening extends ChangeNotifier {
   isCutOff = false;
   private readonly _hub: AppState;

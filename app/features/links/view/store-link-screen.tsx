@@ -23,7 +23,10 @@ interface StoreLinkScreenProps {
   readonly onOpenCart?: () => void;
 }
 
-/** A link into the store on its way: it gives way to the page that the link shows, or says why there is none. */
+/**
+ * Stands for a deep link while it is being resolved. The page that it leads to takes its place, or this one says why
+ * there is none.
+ */
 export function StoreLinkScreen(props: StoreLinkScreenProps) {
   const { route, isCurrent } = useRoute();
   if (!route) throw new StateError('A link needs a page of its own');
