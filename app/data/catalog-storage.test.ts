@@ -130,6 +130,17 @@ test('a snapshot is replaced as a whole or not at all', async () => {
   expect(await active(storage)).toBe('nothing 0');
 });
 
+test('what a former version has kept of a catalog that it had not read as a whole goes with the next one', async () => {
+  const { storage, file } = setUp();
+  await commit(storage, 'r1', 1);
+  const database = new DatabaseSync(file);
+  ends.push(() => database.close());
+  const add = database.prepare('INSERT INTO public_catalog VALUES (?,?,?,?,?)');
+  for (const key of ['catalog.part.v1', 'catalog.part:1']) add.run(key, '{}', 2, 0, 'catalog.part.v1');
+  await commit(storage, 'r2', 1);
+  expect(database.prepare('SELECT count(*) AS rows FROM public_catalog').get()).toEqual({ rows: 2 });
+});
+
 test('the log of a written catalog gives its room back', async () => {
   const { storage, file } = setUp();
   const page = new Uint8Array(mebibyte).fill(0x20);

@@ -12,8 +12,6 @@ import {
 
 /** Key of the active snapshot's pointer. */
 export const snapshotPointerKey = 'catalog.active.v1';
-/** Key of the note on a snapshot of which only a part was read. */
-export const partPointerKey = 'catalog.part.v1';
 /** Key of the mark that changes whenever the shop's catalog is known to have changed. */
 export const dirtyMarkKey = 'catalog.dirty.v1';
 /** Key of the note that the mark has changed on a doubt alone. */
@@ -26,10 +24,6 @@ export const maxSnapshotBytes = 33_554_432;
 
 export function snapshotPageKey(revision: string, page: number): string {
   return `catalog.snapshot:${revision}:${page}`;
-}
-
-export function partPageKey(page: number): string {
-  return `catalog.part:${page}`;
 }
 
 /**
@@ -46,10 +40,8 @@ export interface CatalogStorage {
   readSnapshotPage(pointerKey: string, page: number): Promise<string | undefined>;
   /** A short text that changes whenever the snapshot is replaced. Fails when it can't be read. */
   snapshotStamp(): Promise<string>;
-  /** Pages of the active snapshot, or of the part of a coming one, as UTF-8 text; shorter than asked when one is missing. */
+  /** Pages of the active snapshot as UTF-8 text; shorter than asked when one is missing. */
   readSnapshotPages(keys: readonly string[]): Promise<readonly Uint8Array[]>;
-  /** Keeps pages of a snapshot that is not whole yet, until the next one is. Any trouble loses them. */
-  keepPart(pointer: string, pages: ReadonlyMap<string, Uint8Array>): Promise<void>;
   /** Replaces the snapshot; the pages are UTF-8 texts in page order. False: refused or failed, the old one stays. */
   commitSnapshot(
     pointerKey: string,
@@ -71,6 +63,8 @@ const fileName = 'zelvora-public-catalog.db';
 const maxKeyLength = 2048;
 const maxLooseRows = 256;
 const maxLooseBytes = 16_777_216;
+/** Owner of rows that former versions have left. */
+const formerOwner = 'catalog.part.v1';
 /** Old phones take no more in one statement. */
 const mostValues = 999;
 /** After a snapshot was written, the log gives back its room but for so many bytes. */
@@ -192,26 +186,12 @@ export class SqliteCatalogStorage implements CatalogStorage {
     // The plus keeps SQLite from walking through the whole snapshot by its owner.
     const rows = await this._use(false, (database) =>
       database.all(
-        `SELECT key, CAST(value AS BLOB) AS value FROM public_catalog WHERE key IN (${marks}) AND +snapshot_owner IN (?,?)`,
-        [...keys, snapshotPointerKey, partPointerKey],
+        `SELECT key, CAST(value AS BLOB) AS value FROM public_catalog WHERE key IN (${marks}) AND +snapshot_owner=?`,
+        [...keys, snapshotPointerKey],
       ),
     );
     const pages = new Map(rows?.map((row) => [row.key, row.value]));
     return keys.map((key) => pages.get(key)).filter((value) => value instanceof Uint8Array);
-  }
-
-  async keepPart(pointer: string, pages: ReadonlyMap<string, Uint8Array>): Promise<void> {
-    if (this._closed) return;
-    try {
-      await this._use(false, (database) =>
-        database.transaction(async (transaction) => {
-          for (const batch of this._insertsInMessages(partPointerKey, pointer, pages))
-            await transaction.batch(batch);
-        }),
-      );
-    } catch {
-      // Then they are read again.
-    }
   }
 
   async commitSnapshot(
@@ -225,10 +205,9 @@ export class SqliteCatalogStorage implements CatalogStorage {
         database.transaction(async (transaction) => {
           await transaction.run('DELETE FROM public_catalog WHERE snapshot_owner IN (?,?)', [
             snapshotPointerKey,
-            partPointerKey,
+            formerOwner,
           ]);
-          for (const batch of this._insertsInMessages(snapshotPointerKey, pointer, pages))
-            await transaction.batch(batch);
+          for (const batch of this._insertsInMessages(pointer, pages)) await transaction.batch(batch);
           return true;
         }),
       );
@@ -257,20 +236,19 @@ export class SqliteCatalogStorage implements CatalogStorage {
   }
 
   private *_insertsInMessages(
-    pointerKey: string,
     pointer: string,
     pages: ReadonlyMap<string, Uint8Array>,
   ): Generator<readonly SqlStatement[]> {
     const saved = this._clock.now();
     let batch: SqlStatement[] = [];
     let size = 0;
-    for (const [key, value] of [...pages, [pointerKey, encodeUtf8(pointer)] as const]) {
+    for (const [key, value] of [...pages, [snapshotPointerKey, encodeUtf8(pointer)] as const]) {
       if (size > 0 && size + value.length > messageBytes) {
         yield batch;
         batch = [];
         size = 0;
       }
-      batch.push({ sql: insertBytes, values: [key, value, value.length, saved, pointerKey] });
+      batch.push({ sql: insertBytes, values: [key, value, value.length, saved, snapshotPointerKey] });
       size += value.length;
     }
     yield batch;
@@ -344,7 +322,6 @@ function isValidKey(key: string): boolean {
     key.length <= maxKeyLength &&
     (/^(?:products:|pdp\.v1:|catalog\.snapshot:)/.test(key) ||
       key === snapshotPointerKey ||
-      key === partPointerKey ||
       key === dirtyMarkKey ||
       key === doubtKey)
   );

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import type { CatalogReplicaOutcome } from '../../data/replica/replica-outcome.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import { CatalogMarks } from './catalog-marks.ts';
 import { ReplicaSchedule } from './replica-schedule.ts';
@@ -22,7 +21,6 @@ function newHub() {
       catalogReplicaCanRepair: true,
       catalogReplicaEligible: true,
       catalogReplicaManualRetryAfter: undefined as number | undefined,
-      catalogReplicaOutcome: 'idle' as CatalogReplicaOutcome,
       catalogReplicaRetryAfter: undefined as number | undefined,
       catalogReplicaSyncing: false,
       replicaDisposed: false,
@@ -111,16 +109,6 @@ test('a repair starts only when one is possible', async () => {
   // The appointment that it took the place of is forgotten.
   schedule.schedule();
   expect([await runsAfter(9999), await runsAfter(1)]).toEqual([[], ['sync']]);
-});
-
-test.each([
-  ['a change of the shop is no end of it', 'superseded', 3],
-  ['a shop that fails is', 'transientFailure', 1],
-] as const)('a repair that the shopper has asked for: %s', async (_, outcome, readings) => {
-  hub.repository.succeeds = false;
-  hub.repository.catalogReplicaOutcome = outcome;
-  await schedule.repair();
-  expect(runs).toHaveLength(readings);
 });
 
 test('a revision that the offline catalog lacks has it renewed, unless the question is old by now', async () => {

@@ -10,7 +10,6 @@ interface Surroundings {
     | 'catalogReplicaCanRepair'
     | 'catalogReplicaEligible'
     | 'catalogReplicaManualRetryAfter'
-    | 'catalogReplicaOutcome'
     | 'catalogReplicaRetryAfter'
     | 'catalogReplicaSyncing'
     | 'observeFreshCatalogRevision'
@@ -26,8 +25,6 @@ interface Surroundings {
 const usualDelay = 10_000;
 /** A shop or a shopper that never rests can put it off no longer than this. */
 const longestDelay = 20_000;
-/** The last of so many readings in a row comes to its end, however often the shop changes. */
-const mostReadings = 3;
 
 /** Decides when the offline catalog is renewed: never in the background, never sooner than it asks for itself. */
 export class ReplicaSchedule {
@@ -76,11 +73,7 @@ export class ReplicaSchedule {
     if (!mayStart) return;
     this._timer?.cancel();
     this._since = undefined;
-    for (let reading = 1; reading <= mostReadings; reading++) {
-      if (await repository.syncCatalogReplica({ repair: true })) return;
-      if (repository.catalogReplicaOutcome !== 'superseded') break;
-    }
-    this._retry();
+    if (!(await repository.syncCatalogReplica({ repair: true }))) this._retry();
   }
 
   private get _isOffered(): boolean {

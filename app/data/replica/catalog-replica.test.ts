@@ -1,13 +1,12 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
-import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
-import { dirtyMarkKey, partPointerKey } from '../catalog-storage.ts';
+import { dirtyMarkKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
 import type { CatalogReplica } from './catalog-replica.ts';
 import { createReplicaScene } from './replica-scene.testing.ts';
-import { SampleCatalog, sampleModel } from './sample-catalog.testing.ts';
+import { SampleCatalog } from './sample-catalog.testing.ts';
 
 const second = 1000;
 const ends: (() => Promise<void>)[] = [];
@@ -225,39 +224,33 @@ describe('a run for which nobody asks', () => {
         throw new StoreException(409);
       },
     ],
-  ])('comes to an end in a shop that changes faster than it is read: %s', async (_, change) => {
-    const { replica, shop, clock } = setUp(1200);
-    shop.addModels(1150, [sampleModel(1150, 10_001)]);
-    shop.spoilPage = (page) => {
-      if (shop.reads.length % 20 > 0) return page;
-      // A sold out product goes to the end of the list, and all behind it move up.
-      shop.products.push(...shop.products.splice((shop.reads.length * 7) % 1200, 1));
-      shop.revision = `r${shop.reads.length}`;
-      change(replica);
-      return page;
-    };
-    const startedAt = clock.now();
-    let runs = 0;
-    while (!(await replica.synchronize(undefined, false, true))) {
-      expect(++runs).toBeLessThan(9);
-      expect(replica.blocked).toBe(false);
-      clock.setWallClock(clock.now() + (replica.retryAfter ?? 0) + 1);
-    }
-    expect(shop.reads.length).toBeLessThan(3 * 50);
+  ])('waits for a quiet hour when the shop changes faster than it is read: %s', async (_, change) => {
+    const { replica, shop, clock } = setUp(300);
+    await replica.synchronize();
     const status = await replica.verifiedStatus();
-    expect(status).toMatchObject({ fresh: false, products: 1200, models: 1 });
-    expect(status?.savedAt).toBeLessThan(startedAt + 2 * minute);
-    expect(await replica.page(new CatalogQuery({ search: 'model 10001' }), 1)).toContain('"id":1150');
-
-    // It is a copy of former states, and the next one is all of one.
-    shop.spoilPage = (page) => page;
-    expect(await replica.observeFreshRevision(shop.revision)).toBe(true);
     clock.setWallClock(clock.now() + 31 * minute);
+    shop.revision = 'r2';
+    replica.invalidate();
+    shop.spoilPage = (page, number) => {
+      if (number !== 9) return page;
+      shop.revision = `r${clock.now()}`;
+      change(replica);
+      return { ...page, revision: shop.revision };
+    };
+    for (const wait of [60, 300, 900, 900, 900]) {
+      expect(await replica.synchronize(undefined, false, true)).toBe(false);
+      clock.setWallClock(clock.now() + second);
+      await replica.observeFreshRevision(`later-${clock.now()}`);
+      expect([replica.blocked, replica.retryAfter]).toEqual([false, (wait - 1) * second]);
+      clock.setWallClock(clock.now() + wait * second);
+    }
+    expect(await replica.verifiedStatus()).toEqual({ ...status, fresh: false });
+    shop.spoilPage = (page) => page;
     expect(await replica.synchronize(undefined, false, true)).toBe(true);
-    expect(await replica.verifiedStatus()).toMatchObject({ fresh: true, products: 1200 });
+    expect(await replica.verifiedStatus()).toMatchObject({ fresh: true, products: 300 });
   });
 
-  test('goes on where it was after a mere doubt', async () => {
+  test('begins again at once after a mere doubt', async () => {
     const { replica, shop } = setUp(100);
     shop.spoilPage = (page, number) => {
       if (number === 5) replica.doubt();
@@ -266,62 +259,7 @@ describe('a run for which nobody asks', () => {
     expect(await replica.synchronize(undefined, false, true)).toBe(false);
     expect([replica.outcome, replica.retryAfter]).toEqual(['superseded', undefined]);
     shop.spoilPage = (page) => page;
-    shop.reads.length = 0;
     expect(await replica.synchronize(undefined, false, true)).toBe(true);
-    expect(shop.reads).not.toContain(2);
-  });
-});
-
-describe('what is left of a catalog that the shop has overtaken again and again', () => {
-  async function setUpLeft() {
-    const scene = setUp(300);
-    const { replica, shop, clock } = scene;
-    const next = (ms = replica.retryAfter ?? 0) => {
-      clock.setWallClock(clock.now() + ms + 1);
-      shop.reads.length = 0;
-    };
-    shop.spoilPage = (page, number) => {
-      if (number === 9) shop.revision = `r${clock.now()}`;
-      return page;
-    };
-    for (let run = 0; run < 2; run++) {
-      expect(await replica.synchronize()).toBe(false);
-      next();
-    }
-    shop.spoilPage = (page) => page;
-    shop.revision = 'newest';
-    return { ...scene, next };
-  }
-
-  test('is no answer to a shopper who asks for the present one hours later', async () => {
-    const { replica, next } = await setUpLeft();
-    next(3 * 3600 * second);
-    expect(replica.beginManualRepair()).toBe(true);
-    expect(await replica.synchronize(undefined, true)).toBe(true);
-    expect(await replica.verifiedStatus()).toMatchObject({ fresh: true, products: 300 });
-  });
-
-  test('gives way to what was read of the same products later', async () => {
-    const { replica, shop } = await setUpLeft();
-    for (const product of shop.products) product.is_in_stock = false;
-    expect(await replica.synchronize()).toBe(true);
-    const [from = 0] = shop.reads.filter((page) => page !== 1);
-    expect(from).toBeGreaterThan(1);
-    expect(await replica.page(CatalogQuery.all, Number(from) - 1)).not.toContain('"is_in_stock":false');
-    expect(await replica.page(CatalogQuery.all, Number(from))).not.toContain('"is_in_stock":true');
-  });
-
-  test('does not keep a catalog from the phone that has room again', async () => {
-    const { replica, shop, next } = await setUpLeft();
-    const [last = {}] = shop.products.slice(-1);
-    last.description = 'x'.repeat(1_572_864);
-    expect(await replica.synchronize()).toBe(false);
-    expect(replica.outcome).toBe('capacityExceeded');
-    delete last.description;
-    shop.revision = 'shorter';
-    next(3600 * second);
-    replica.invalidate();
-    expect(await replica.synchronize()).toBe(true);
   });
 });
 
@@ -363,21 +301,6 @@ test('leaving the application ends a read under way, but not the run', async () 
   replica.eligible = true;
   expect(await run).toBe(true);
   expect(shop.reads).toEqual([1, 2, 2, 1]);
-});
-
-test('what was read before the shopper left need not be read again, even if the phone ends the application', async () => {
-  const { replica, shop, start, storage } = setUp(240);
-  shop.spoilPage = (page, number) => {
-    if (number === 9) replica.eligible = false;
-    return page;
-  };
-  void replica.synchronize();
-  await expect.poll(() => replica.paused).toBe(true);
-  await expect.poll(() => storage.read(partPointerKey)).toBeDefined();
-  shop.spoilPage = (page) => page;
-  shop.reads.length = 0;
-  expect(await start().synchronize()).toBe(true);
-  expect(shop.reads).not.toContain(2);
 });
 
 test('a run that has failed waits for nothing and reads nothing more', async () => {

@@ -13,7 +13,7 @@ import type { ReplicaReaders } from './reading/page-source.ts';
 import { ReplicaCalendar } from './reading/replica-calendar.ts';
 import { ReplicaRun, type RunOptions } from './reading/replica-run.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
-import { RunEnd } from './run-end.ts';
+import { Overtaken, RunEnd } from './run-end.ts';
 import { questionOf } from './search/snapshot-index.ts';
 import { SnapshotReader } from './search/snapshot-reader.ts';
 
@@ -52,8 +52,6 @@ export class CatalogReplica {
   private _invalidationCount = 0;
   /** The same without the changes that are only feared. */
   private _changeCount = 0;
-  /** The one under way. */
-  private _run: ReplicaRun | undefined;
   private _disposed = false;
 
   constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
@@ -103,7 +101,6 @@ export class CatalogReplica {
       this._snapshot.release();
       // The phone may end the application from now on.
       void this._dirtyMark.settled();
-      void this._run?.keep();
     }
     this._wake();
   }
@@ -249,22 +246,21 @@ export class CatalogReplica {
     const isUnchanged = this._watch();
     const changeCount = this._changeCount;
     let isOver = false;
+    const isCurrent = () => !isOver && isUnchanged();
     const run = new ReplicaRun({
       storage: this.storage,
       dirtyMark: this._dirtyMark,
       readers: this._readers,
       clock: this._clock,
       calendar,
-      isCurrent: () => !isOver && isUnchanged(),
-      isAlive: () => !isOver && !this._disposed,
-      isReady: (isWanted) => this._isReady(isWanted, authorized),
+      isCurrent,
+      isReady: () => this._isReady(isCurrent, authorized),
       isSupervised: authorized !== undefined,
       isInterrupted: () => !authorized && !this._eligible,
       onRevision: (revision) => {
         this._observedRevision = revision;
       },
     });
-    this._run = run;
     try {
       const result = await run.run(options);
       if (typeof result === 'object') {
@@ -277,15 +273,9 @@ export class CatalogReplica {
     } catch (error) {
       isOver = true;
       const end = error instanceof RunEnd ? error : new RunEnd('storageFailure');
-      if (end.mayGoOn) {
-        await run.keep();
-        // Whoever comes further each time is not failing.
-        if (run.hasComeFurther(changeCount !== this._changeCount)) calendar.reset();
-      }
-      calendar.fail(end, run.pagesRead);
+      calendar.fail(end, { isOvertaken: end instanceof Overtaken || changeCount !== this._changeCount });
       return false;
     } finally {
-      this._run = undefined;
       isOver = true;
       this._wake(); // pages that were asked for ahead are not waited for any more
     }

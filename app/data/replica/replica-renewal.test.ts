@@ -77,8 +77,7 @@ test('a repair reads everything afresh', async () => {
   expect(shop.requests).toEqual([]);
   expect(await repository.syncCatalogReplica({ repair: true })).toBe(true);
   expect(shop.requests[0]?.headers).not.toHaveProperty('If-None-Match');
-  // To see at the end that nothing has moved, the first page need not be sent again.
-  expect(shop.requests[1]?.headers).toHaveProperty('If-None-Match', '"1"');
+  expect(shop.requests[1]?.query).toMatchObject({ page: '1', revision: 'r1' });
 });
 
 test('while the shopper waits for an answer, no page is read for the copy', async () => {

@@ -2,7 +2,7 @@ import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-ou
 
 /** Thrown to end a synchronisation anywhere within it, with the outcome that it has. */
 export class RunEnd extends Error {
-  override readonly name = 'RunEnd';
+  override readonly name: string = 'RunEnd';
   readonly outcome: CatalogReplicaOutcome;
   readonly validation: CatalogValidationIssue | undefined;
 
@@ -11,9 +11,13 @@ export class RunEnd extends Error {
     this.outcome = outcome;
     this.validation = validation;
   }
+}
 
-  /** The next reading can use what this one has read. */
-  get mayGoOn(): boolean {
-    return this.outcome === 'transientFailure' || this.outcome === 'superseded';
+/** The shop has answered from another state of its catalog than the one that is being read. */
+export class Overtaken extends RunEnd {
+  override readonly name = 'Overtaken';
+
+  constructor() {
+    super('transientFailure');
   }
 }

@@ -7,7 +7,7 @@ import type { Product } from '../../../domain/product.ts';
 import { spareMoment } from '../../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../../catalog-read-errors.ts';
 import { StoreException } from '../../store-exception.ts';
-import { RunEnd } from '../run-end.ts';
+import { Overtaken, RunEnd } from '../run-end.ts';
 import type { ReplicaPage } from '../snapshot/snapshot-builder.ts';
 
 /**
@@ -25,12 +25,8 @@ const attempts = 3;
 export interface ReplicaReaders {
   /** One page of the whole public catalog, with its category tree on the first; at this revision when one is given. */
   readPage(page: number, revision: string | undefined): Promise<CatalogPage>;
-  /** Every model of a product, at this revision when one is given; `continueRead` says whether they are still wanted. */
-  readModels(
-    product: Product,
-    revision: string | undefined,
-    continueRead: () => Promise<boolean>,
-  ): Promise<JsonObject>;
+  /** Every model of a product at a revision; `continueRead` says whether they are still wanted. */
+  readModels(product: Product, revision: string, continueRead: () => Promise<boolean>): Promise<JsonObject>;
   /** Whether the same read may succeed a little later. */
   isTransient(error: unknown): boolean;
 }
@@ -39,10 +35,8 @@ export interface SourceParts {
   readonly readers: ReplicaReaders;
   /** False as soon as the catalog has changed. */
   readonly isCurrent: () => boolean;
-  /** False as soon as the replica is gone. */
-  readonly isAlive: () => boolean;
-  /** Waits until what is wanted may be read on; false when it must end. */
-  readonly isReady: (isWanted: () => boolean) => Promise<boolean>;
+  /** Waits until the run may read on; false when it must end. */
+  readonly isReady: () => Promise<boolean>;
   /** The application has left the front, which may end the reads under way but not the run. */
   readonly isInterrupted: () => boolean;
   readonly onRevision: (revision: string) => void;
@@ -54,101 +48,57 @@ export interface Chapter {
   readonly models: ReadonlyMap<number, JsonObject>;
 }
 
-/** Reads the shop's catalog page by page, as long as that is wanted. What ends it is thrown as a `RunEnd`. */
+/** Reads the shop's catalog page by page, as long as it does not change. What ends that is thrown as a `RunEnd`. */
 export class PageSource {
   private readonly _parts: SourceParts;
-  private _isWanted: () => boolean;
-  private _pagesRead = 0;
-  private _hasMoved = false;
   private _pagesAtOnce = fewestAtOnce;
 
   constructor(parts: SourceParts) {
     this._parts = parts;
-    this._isWanted = parts.isCurrent;
   }
 
-  get isWanted(): boolean {
-    return this._isWanted();
-  }
-
-  /** How many pages the shop has sent. */
-  get pagesRead(): number {
-    return this._pagesRead;
-  }
-
-  /** The shop's catalog has changed meanwhile. */
-  get hasMoved(): boolean {
-    return this._hasMoved;
-  }
-
-  /** From now on the pages are wanted also if the catalog changes. */
-  outliveChanges(): void {
-    this._isWanted = this._parts.isAlive;
-  }
-
-  /** Tells of the state in which the catalog is. */
-  readFirst(): Promise<ReplicaPage> {
-    return this._readPage(1);
-  }
-
-  /** Asked for as the first time, so that the shop need only say that nothing has changed. */
-  async readFirstAgain(): Promise<CatalogPage> {
-    await this.awaitReadiness();
-    const page = await this._read(() => this._parts.readers.readPage(1, undefined));
-    await this.awaitReadiness();
-    return page;
-  }
-
-  /** With `first`, which is of the state that is wanted, every page must be of that one, too. */
-  async readChapter(number: number, first?: ReplicaPage): Promise<Chapter> {
-    const page = first && number === 1 ? first : await this._readPage(number, first);
-    const variable = page.products.filter(({ type }) => type === 'variable');
-    const models = new Map<number, JsonObject>();
-    await inGroups(variable, async (product) => {
-      await this.awaitReadiness();
-      models.set(product.id, await this._readModels(product, first?.revision));
-    });
-    return { page, models };
-  }
-
-  /** The pages up to `last`, several of which are on their way at a time. */
-  queue(last: number, read: (number: number) => Promise<Chapter>): ChapterQueue {
-    return new ChapterQueue(last, read, () => this._pagesAtOnce);
-  }
-
-  async awaitReadiness(): Promise<void> {
-    if (!(await this._parts.isReady(this._isWanted))) throw new RunEnd('superseded');
-  }
-
-  mustBeWanted(): void {
-    if (!this.isWanted) throw new RunEnd('superseded');
-  }
-
-  giveUpMoved(): never {
-    this._hasMoved = true;
-    throw new RunEnd('transientFailure');
-  }
-
-  private _readModels(product: Product, revision: string | undefined): Promise<JsonObject> {
-    const { readers, isReady } = this._parts;
-    return this._read(() => readers.readModels(product, revision, () => isReady(this._isWanted)));
-  }
-
-  private async _readPage(number: number, first?: ReplicaPage): Promise<ReplicaPage> {
+  /** With `first`, the page must be of the same state of the catalog. */
+  async readPage(number: number, first?: ReplicaPage): Promise<ReplicaPage> {
     await this.awaitReadiness();
     const asked = performance.now();
     const page = await this._read(() => this._parts.readers.readPage(number, first?.revision));
     const isQuick = performance.now() - asked < quickMs;
     this._pagesAtOnce = isQuick ? Math.min(this._pagesAtOnce + 1, mostAtOnce) : fewestAtOnce;
-    this._pagesRead++;
     const { revision, total } = page;
     if (page.cached) throw new RunEnd('transientFailure');
     if (!isCatalogRevision(revision) || total === undefined || total < 0) {
       throw new RunEnd('invalidResponse', 'metadata');
     }
-    if (first && (revision !== first.revision || total !== first.total)) this.giveUpMoved();
+    if (first && (revision !== first.revision || total !== first.total)) throw new Overtaken();
     this._parts.onRevision(revision);
     return { ...page, revision, total };
+  }
+
+  /** All pages up to `last`, several of which are on their way at a time. */
+  chapters(first: ReplicaPage, last: number): ChapterQueue {
+    const read = (number: number) => this._readChapter(number, first);
+    return new ChapterQueue(last, read, () => this._pagesAtOnce);
+  }
+
+  async awaitReadiness(): Promise<void> {
+    if (!(await this._parts.isReady())) throw new RunEnd('superseded');
+  }
+
+  mustBeCurrent(): void {
+    if (!this._parts.isCurrent()) throw new RunEnd('superseded');
+  }
+
+  private async _readChapter(number: number, first: ReplicaPage): Promise<Chapter> {
+    const { readers, isReady } = this._parts;
+    const page = number === 1 ? first : await this.readPage(number, first);
+    const variable = page.products.filter(({ type }) => type === 'variable');
+    const models = new Map<number, JsonObject>();
+    await inGroups(variable, async (product) => {
+      await this.awaitReadiness();
+      const answer = await this._read(() => readers.readModels(product, first.revision, isReady));
+      models.set(product.id, answer);
+    });
+    return { page, models };
   }
 
   /** One read of the shop. What it throws says something about the shop, not about this phone. */
@@ -158,7 +108,7 @@ export class PageSource {
       answer = await read();
     } catch (error) {
       const isTransient = this._parts.readers.isTransient(error);
-      if (error instanceof StoreException && error.statusCode === 409) this._hasMoved = true;
+      if (error instanceof StoreException && error.statusCode === 409) throw new Overtaken();
       const wasCancelled = error instanceof CatalogQueryCancelled;
       if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
       // The shop's own word counts at once.
@@ -172,7 +122,7 @@ export class PageSource {
       }
       throw new RunEnd(isTransient ? 'transientFailure' : 'invalidResponse');
     }
-    this.mustBeWanted();
+    this.mustBeCurrent();
     return answer;
   }
 }
@@ -201,8 +151,8 @@ export class ChapterQueue {
     return chapter;
   }
 
-  async *from(first: number): AsyncGenerator<Chapter> {
-    for (let number = first; number <= this._last; number++) {
+  async *all(): AsyncGenerator<Chapter> {
+    for (let number = 1; number <= this._last; number++) {
       for (let ahead = 0; ahead < this._atOnce() && number + ahead <= this._last; ahead++)
         void this.ask(number + ahead);
       yield await this.ask(number);

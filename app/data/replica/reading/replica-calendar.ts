@@ -8,10 +8,6 @@ export const freshnessMs = 6 * 3_600_000;
 /** A changed one is read again by itself when it is so old, and the later the longer it is: an hour costs the same. */
 const restMs = 1_800_000;
 const restPerPageMs = 20_000;
-/** A catalog that does not fit is looked at so rarely. */
-const tooLargeMs = 1_800_000;
-/** What each page that was read in vain adds to the wait. */
-const wasteMs = 10_000;
 /** After the first, second and every further failure. */
 const retriesMs = [60_000, 300_000, 900_000] as const;
 const longestRetryMs = 900_000;
@@ -25,6 +21,8 @@ export class ReplicaCalendar {
   private readonly _clock: Clock;
   /** Until then nothing is read for which nobody asks; all times are in milliseconds since 1970. */
   private _restsUntil = 0;
+  /** How many readings in a row the shop has overtaken. */
+  private _overtaken = 0;
   private _validation: CatalogValidationIssue | undefined;
   private _lastFailure: CatalogReplicaOutcome | undefined;
   private _blocked = false;
@@ -93,21 +91,28 @@ export class ReplicaCalendar {
   succeed(result: 'fresh' | 'confirmed' | 'committed'): void {
     if (result !== 'fresh') this.reset();
     this._restsUntil = 0;
+    this._overtaken = 0;
     this.outcome = result === 'committed' ? result : 'fresh';
   }
 
-  fail({ outcome, validation, mayGoOn }: RunEnd, pagesRead: number): void {
+  /**
+   * `isOvertaken`: the catalog has changed while it was read. That is no failure, and waits for a quiet hour: a phone beside
+   * a busy shop would read all day.
+   */
+  fail({ outcome, validation }: RunEnd, { isOvertaken }: { readonly isOvertaken: boolean }): void {
     const now = this._clock.now();
-    if (outcome === 'capacityExceeded') this._restsUntil = now + tooLargeMs;
-    else if (!mayGoOn) this._restsUntil = now + pagesRead * wasteMs;
-    if (outcome === 'superseded') {
-      this.outcome = outcome;
-      return;
-    }
+    this.outcome = outcome;
+    if (isOvertaken) this._restsUntil = now + (retriesMs[this._overtaken++] ?? longestRetryMs);
+    if (outcome === 'superseded') return;
     this._validation = validation;
     this._lastFailure = outcome;
-    this.outcome = outcome;
+    if (isOvertaken) {
+      this._retryAt = this._restsUntil;
+      return;
+    }
     const passing = outcome === 'transientFailure' || outcome === 'storageFailure';
+    // After the next change the shop would be asked for all of it again.
+    if (!passing) this._restsUntil = now + restMs;
     const delay = passing ? retriesMs[this._retries] : undefined;
     if (delay === undefined) {
       if (passing) this.outcome = 'retryExhausted';

@@ -251,31 +251,6 @@ test.each([
   expect([replica.outcome, shop.reads.length]).toEqual(['fresh', reads]);
 });
 
-test.each([
-  ['', [1, 4, 5, 1]],
-  ['a restart', [1, 4, 5, 1]],
-  ['another revision', [1, 'm3', 2, 3, 4, 5, 1]],
-  ['another total', [1, 'm3', 2, 3, 4, 5, 1]],
-])('a reading that breaks off goes on there; after %s it reads %j', async (event, reads) => {
-  const catalog = new SampleCatalog(100).addModels(3, [sampleModel(3, 100_000), sampleModel(3, 100_001)]);
-  const { clock, shop, start } = setUp(catalog);
-  let replica = start();
-  shop.spoilPage = (answer, number) => (number === 4 ? Promise.reject(new StoreException(503)) : answer);
-  expect(await replica.synchronize()).toBe(false);
-  expect(replica.outcome).toBe('transientFailure');
-
-  shop.spoilPage = (answer) => answer;
-  shop.reads.length = 0;
-  if (event === 'a restart') replica = start();
-  if (event === 'another revision') shop.revision = 'r2';
-  if (event === 'another total') shop.products.pop();
-  clock.setWallClock(clock.now() + 60_000);
-  expect(await replica.synchronize()).toBe(true);
-  expect(shop.reads).toEqual(reads);
-  expect(await replica.verifiedStatus()).toMatchObject({ products: shop.products.length, models: 2 });
-  expect(await replica.page(new CatalogQuery({ search: 'model 100001' }), 1)).toContain('"id":3');
-});
-
 test('a read that dies on the way is asked for again, and each page comes once', async () => {
   const { replica, shop } = setUp(new SampleCatalog(100));
   let reads = 0;
@@ -289,21 +264,19 @@ test('a read that dies on the way is asked for again, and each page comes once',
   expect(arrived.toSorted()).toEqual([1, 1, 2, 3, 4, 5]);
 });
 
-test('a catalog that will not fit is known after a few pages, until the shop has fewer products', async () => {
+test('a catalog that will not fit is known after a few pages', async () => {
   const long = { description: 'x'.repeat(30_000) };
-  const { replica, shop, start, clock } = setUp(
+  const { replica, shop, clock } = setUp(
     new SampleCatalog(Array.from({ length: 1200 }, (_, at) => sampleProduct(at + 1, long))),
   );
-  const readsAfterChange = async (of = replica) => {
-    of.invalidate();
+  const readsAfterChange = async () => {
+    replica.invalidate();
     shop.reads.length = 0;
     clock.setWallClock(clock.now() + 1);
-    await of.synchronize();
-    return [of.outcome, shop.reads.length];
+    await replica.synchronize();
+    return [replica.outcome, shop.reads.length];
   };
   expect(await readsAfterChange()).toEqual(['capacityExceeded', 8]);
-  expect(await readsAfterChange()).toEqual(['capacityExceeded', 1]);
-  expect(await readsAfterChange(start())).toEqual(['capacityExceeded', 1]);
   shop.products.length = 600;
   expect(await readsAfterChange()).toEqual(['committed', 26]);
 });
@@ -331,22 +304,6 @@ test('one page that is too long is read again when the catalog has changed', asy
   clock.setWallClock(clock.now() + 1);
   replica.invalidate();
   expect(await replica.synchronize()).toBe(true);
-});
-
-test('a repair does not build on pages that do not fit together', async () => {
-  const { replica, shop, clock } = setUp(new SampleCatalog(100));
-  const [wrong] = (await shop.readPage(4)).products;
-  shop.spoilPage = (answer, number) => {
-    if (number === 3) throw new StoreException(503);
-    return number === 2 && wrong ? { ...answer, products: answer.products.with(0, wrong) } : answer;
-  };
-  await replica.synchronize();
-  shop.spoilPage = (answer) => answer;
-  clock.setWallClock(clock.now() + 60_000);
-  expect(await replica.synchronize()).toBe(false);
-  expect(replica.validation).toBe('productIdentity');
-  expect(replica.beginManualRepair()).toBe(true);
-  expect(await replica.synchronize(undefined, true)).toBe(true);
 });
 
 test('a change of the catalog during a run ends it; a change during the commit makes the result stale', async () => {

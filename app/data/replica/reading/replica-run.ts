@@ -1,19 +1,13 @@
 import type { Clock } from '../../../base/clock.ts';
 import { intValue, type JsonObject, parseObject } from '../../../base/json.ts';
-import { unreachable } from '../../../base/unreachable.ts';
-import { type CatalogStorage, snapshotPointerKey } from '../../catalog-storage.ts';
-import { RunEnd } from '../run-end.ts';
-import type { SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
-import type { CatalogReading } from './catalog-reading.ts';
+import { utf8Length } from '../../../base/utf8.ts';
+import { productsPerPage } from '../../../domain/catalog-query.ts';
+import { type CatalogStorage, maxSnapshotBytes, snapshotPointerKey } from '../../catalog-storage.ts';
+import { Overtaken, RunEnd } from '../run-end.ts';
+import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import type { DirtyMark } from './dirty-mark.ts';
-import { KeptPages } from './kept-pages.ts';
-import { MixedReading } from './mixed-reading.ts';
-import { OneStateReading } from './one-state-reading.ts';
-import { PageSource, type SourceParts } from './page-source.ts';
+import { type Chapter, type ChapterQueue, PageSource, type SourceParts } from './page-source.ts';
 import type { ReplicaCalendar } from './replica-calendar.ts';
-
-/** In the place of a dirty mark, and never the present one. */
-const outdated = 'outdated';
 
 /**
  * Whether the stored snapshot was taken for current, proved to be current by one page, or was replaced. It may also
@@ -37,134 +31,125 @@ export interface RunParts extends SourceParts {
   readonly isSupervised: boolean;
 }
 
+/** So many pages from all over a large catalog tell how long the others are. */
+const probes = 7;
+
 /**
- * One synchronisation: reads the whole catalog, at one revision unless the shop changes all the time, and commits it as
- * one snapshot, or leaves the stored one as it was. Ends with a result, or throws a `RunEnd`.
+ * One synchronisation: reads the whole catalog at one revision and commits it as one snapshot, or leaves the stored one
+ * as it was. Ends with a result, or throws a `RunEnd`.
  */
 export class ReplicaRun {
   private readonly _parts: RunParts;
   private readonly _source: PageSource;
-  private _reading: CatalogReading | undefined;
 
   constructor(parts: RunParts) {
     this._parts = parts;
     this._source = new PageSource(parts);
   }
 
-  /** How many pages the shop has sent. */
-  get pagesRead(): number {
-    return this._source.pagesRead;
-  }
-
-  /** Writes down what was read, so that another run can go on there. */
-  async keep(): Promise<void> {
-    await this._reading?.keep();
-  }
-
-  /** The next run will find more than this one has, also if the catalog `hasChanged`. To be asked once everything is kept. */
-  hasComeFurther(hasChanged: boolean): boolean {
-    return this._reading?.hasComeFurther(hasChanged || this._source.hasMoved) ?? false;
-  }
-
   async run(options: RunOptions): Promise<RunResult> {
     try {
       return await this._run(options);
     } catch (error) {
-      if (!this._source.isWanted) throw new RunEnd('superseded');
+      if (!this._parts.isCurrent()) throw new RunEnd('superseded');
       throw error instanceof RunEnd ? error : new RunEnd('storageFailure');
     }
   }
 
   private async _run({ force, sparing }: RunOptions): Promise<RunResult> {
     const source = this._source;
-    const { storage, dirtyMark, clock, calendar } = this._parts;
+    const { storage, dirtyMark, calendar } = this._parts;
     await source.awaitReadiness();
     await dirtyMark.repair();
     const pointer = parseObject(await storage.read(snapshotPointerKey));
     const dirtyToken = await dirtyMark.read();
-    source.mustBeWanted();
+    source.mustBeCurrent();
     const certainToken = String(pointer.dirty_token ?? '');
     const mayStay = !force && isWhole(pointer) && calendar.isYoung(intValue(pointer.at));
     if (mayStay && certainToken === dirtyToken) return 'fresh';
     const staysUntil = sparing && mayStay ? calendar.staysUntil(pointer) : 0;
     if (staysUntil > 0 && !(await dirtyMark.isDoubt(dirtyToken, certainToken))) return { staysUntil };
 
-    const first = await source.readFirst();
+    const first = await source.readPage(1);
     const isSame = first.revision === pointer.revision && first.total === pointer.total;
     if (mayStay && isSame) {
       await source.awaitReadiness();
       if (await dirtyMark.dispelDoubt(dirtyToken, certainToken)) {
-        source.mustBeWanted();
+        source.mustBeCurrent();
         return 'confirmed';
       }
     }
     if (staysUntil > 0) return { staysUntil };
 
-    const phone = new KeptPages(storage, first);
-    const beginning = await phone.beginning(clock.now(), force);
-    switch (beginning.kind) {
-      case 'tooLarge':
-        throw new RunEnd('capacityExceeded');
-      case 'mixed': {
-        source.outliveChanges();
-        const snapshot = await this._read(new MixedReading(source, first, phone, beginning), phone);
-        return this._commitOutdated(snapshot, beginning.since);
-      }
-      case 'anew':
-      case 'goingOn': {
-        const reading = new OneStateReading(source, first, phone, beginning);
-        const snapshot = await this._read(reading, phone);
-        await reading.confirm();
-        return this._commitCurrent(snapshot, dirtyToken);
-      }
-      default:
-        return unreachable(beginning);
+    const snapshot = await this._read(first);
+    await this._confirm(first, snapshot);
+    return this._commit(snapshot, dirtyToken);
+  }
+
+  private async _read(first: ReplicaPage): Promise<SnapshotBuilder> {
+    const snapshot = new SnapshotBuilder(first);
+    const last = Math.max(1, Math.ceil(first.total / productsPerPage));
+    const chapters = this._source.chapters(first, last);
+    await this._mustFit(first, last, chapters);
+    for await (const { page, models } of chapters.all()) {
+      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
+    }
+    snapshot.checkWhole();
+    return snapshot;
+  }
+
+  /** Gives up a catalog that is far too large before all of it was read. */
+  private async _mustFit(first: ReplicaPage, last: number, chapters: ChapterQueue): Promise<void> {
+    if (sizeOf({ page: first, models: new Map() }) * last <= maxSnapshotBytes) return;
+    const sizes: number[] = [];
+    for (let probe = 1; probe <= probes; probe++)
+      sizes.push(sizeOf(await chapters.ask(Math.round((last * probe) / (probes + 1)))));
+    // The usual length, not the average: a few products with hundreds of models must not speak for all.
+    const usual = sizes.toSorted((a, b) => a - b)[(probes - 1) / 2] ?? 0;
+    if (usual * last > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
+  }
+
+  /** The catalog must not have moved while it was read. */
+  private async _confirm(first: ReplicaPage, snapshot: SnapshotBuilder): Promise<void> {
+    const again = await this._source.readPage(1, first);
+    await this._source.awaitReadiness();
+    const isSame =
+      again.hasMore === first.hasMore &&
+      again.products.length === first.products.length &&
+      again.products.every((product, at) => product.id === first.products[at]?.id);
+    if (!isSame) throw new Overtaken();
+    const fingerprint = categoryFingerprint(first, first.revision);
+    if (fingerprint === undefined || fingerprint !== categoryFingerprint(again, first.revision)) {
+      snapshot.distrustTaxonomy();
     }
   }
 
-  private async _read(reading: CatalogReading, phone: KeptPages): Promise<SnapshotBuilder> {
-    this._reading = reading;
-    try {
-      return await reading.read();
-    } catch (error) {
-      if (error instanceof RunEnd && error.validation) await phone.forget();
-      throw error;
-    }
-  }
-
-  private async _commitCurrent(snapshot: SnapshotBuilder, dirtyToken: string): Promise<RunResult> {
+  private async _commit(snapshot: SnapshotBuilder, dirtyToken: string): Promise<RunResult> {
     const source = this._source;
-    const { dirtyMark, clock, isSupervised } = this._parts;
+    const { storage, dirtyMark, clock, isSupervised } = this._parts;
     if (isSupervised) {
-      await source.awaitReadiness();
       if ((await dirtyMark.read()) !== dirtyToken) throw new RunEnd('superseded');
       await source.awaitReadiness();
     }
-    const committed = await this._commit(snapshot, clock.now(), dirtyToken);
+    const pointer = snapshot.pointer(clock.now(), dirtyToken);
+    const committed = await storage.commitSnapshot(snapshotPointerKey, pointer, snapshot.pages);
     await dirtyMark.settled();
-    source.mustBeWanted();
+    source.mustBeCurrent();
     // What was committed carries the old mark, so nobody takes it for fresh.
     if ((await dirtyMark.read()) !== dirtyToken) throw new RunEnd('superseded');
-    source.mustBeWanted();
+    source.mustBeCurrent();
     if (!committed) throw new RunEnd('storageFailure');
     await dirtyMark.forgetDoubt();
     return 'committed';
-  }
-
-  /** The catalog has changed while it was read: what the phone has of it is of use, but old from the beginning. */
-  private async _commitOutdated(snapshot: SnapshotBuilder, since: number): Promise<RunResult> {
-    await this._source.awaitReadiness();
-    if (!(await this._commit(snapshot, since, outdated))) throw new RunEnd('storageFailure');
-    return 'committed';
-  }
-
-  private _commit(snapshot: SnapshotBuilder, at: number, dirtyToken: string): Promise<boolean> {
-    const text = snapshot.pointer(at, dirtyToken);
-    return this._parts.storage.commitSnapshot(snapshotPointerKey, text, snapshot.pages);
   }
 }
 
 /** Nothing is missing in the snapshot of this pointer. */
 function isWhole(pointer: JsonObject): boolean {
   return pointer.complete === true && pointer.models_complete === true && pointer.taxonomy_requested === true;
+}
+
+/** About what a page takes when it is stored. */
+function sizeOf({ page, models }: Chapter): number {
+  return utf8Length(JSON.stringify([page.products.map(({ json }) => json), ...models.values()]));
 }

@@ -40,7 +40,6 @@ export class SnapshotBuilder {
   private readonly _modelIds = new Set<number>();
   private _modelParents = 0;
   private _storedBytes = 0;
-  private _isFull = false;
 
   constructor(first: ReplicaPage) {
     if (first.total > productsPerPage * maxSnapshotPages) throw new RunEnd('capacityExceeded');
@@ -82,11 +81,6 @@ export class SnapshotBuilder {
     this.pages.set(snapshotPageKey(this._revision, number), stored);
   }
 
-  /** It was refused for all its pages together. One that is too long by itself may be shorter after a change. */
-  get isFull(): boolean {
-    return this._isFull;
-  }
-
   /** After the last page: every product is there once, and none is another one's model. */
   checkWhole(): void {
     const overlaps = [...this._modelIds].some((id) => this._productIds.has(id));
@@ -120,12 +114,10 @@ export class SnapshotBuilder {
 
   /** Refuses a page as soon as what is known of it breaks the limits. */
   private _mustFit(...texts: readonly string[]): void {
-    const roomForAll = maxSnapshotBytes - this._storedBytes;
-    const room = Math.min(maxStoredBytes, roomForAll);
+    const room = Math.min(maxStoredBytes, maxSnapshotBytes - this._storedBytes);
     const units = texts.reduce((sum, text) => sum + text.length, 0);
     if (units * 3 <= room) return; // no character takes more bytes than that: nothing to count
     const bytes = texts.reduce((sum, text) => sum + utf8Length(text), 0);
-    this._isFull = bytes > roomForAll;
     if (bytes > room) throw new RunEnd('capacityExceeded');
   }
 
