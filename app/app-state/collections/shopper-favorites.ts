@@ -16,7 +16,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** What the shopper may do with the favourites, which belong to an account. */
+/** The rules of the favourites: who may change them, and which products. `FavoritesSync` synchronises them. */
 export class ShopperFavorites {
   private readonly _hub: Surroundings;
 

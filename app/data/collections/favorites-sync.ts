@@ -16,8 +16,8 @@ type FavoriteChanges = ReadonlyMap<number, boolean>;
 const gatheringMs = 700;
 
 /**
- * The favourites of the signed-in account. A change shows at once and is kept until the account has confirmed
- * it; what the account says is the last word.
+ * Optimistic updates of the signed-in account's favourites: a change shows at once, and is kept and sent again, after a growing
+ * back-off, until the account has confirmed it. The account has the last word.
  */
 export class FavoritesSync {
   /** Set by the hub; in the background nothing new is begun. */

@@ -1,7 +1,7 @@
 import { intValue, type JsonObject, objectList, parseJson } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 
-/** Phones once kept the copies of a list in so many small texts, by the products' ids; still earlier in so few. */
+/** Former versions spread the copies of a list over so many small texts, by the products' ids; still earlier ones over so few. */
 const drawers = 256;
 const earlierDrawers = 64;
 

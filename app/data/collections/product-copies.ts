@@ -26,9 +26,9 @@ interface StoredCopies extends CopiesText {
 const mostNews = 32;
 
 /**
- * What tiles show of the products in one of the shopper's lists, kept for a time without the network. One long text holds
- * them, a short one beside it what is new since: one change costs little, however long the list is, and a great many at
- * once cost one text. The short one names the other, so that it never counts for another one.
+ * Offline copies of the products in one of the shopper's lists, as much of them as tiles show. A snapshot holds them, a delta
+ * beside it what is new since: one change costs little, however long the list is, and a great many at once cost one snapshot.
+ * The delta names its snapshot, so that it never counts for another one.
  */
 export class ProductCopies {
   private readonly _store: SecureStore;

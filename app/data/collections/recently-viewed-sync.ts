@@ -15,7 +15,10 @@ const repeatMs = 15_000;
 const gatheringMs = 450;
 const retryMs = 20_000;
 
-/** The products that were last looked at: a guest's stay on the device, an account's follow it everywhere. */
+/**
+ * Synchronises the history of viewed products: an account's follows it to every device, with views that wait until the shop
+ * has them; a guest's stays on this one.
+ */
 export class RecentlyViewedSync {
   /** Set by the hub; in the background nothing new is begun. */
   foreground = true;

@@ -68,7 +68,7 @@ export class ViewHistory {
   }
 }
 
-/** The newest views of both; of two views of one product the later, and the overlay's when they are equal. */
+/** Last write wins: of two views of one product the later counts, the overlay's when they are equal. */
 function mergeViews(base: Views, overlay: Views): Views {
   const merged = new Map(base);
   for (const [id, at] of overlay) if (at >= (merged.get(id) ?? at)) merged.set(id, at);

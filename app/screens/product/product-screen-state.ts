@@ -35,7 +35,7 @@ const turnMs = 250;
 /** Where the models come to stand when they are asked for, in heights of the page. */
 const pickerAt = 0.16;
 
-/** The products of a list side by side, one of them in view. */
+/** View model of the product screen: the products of a list side by side, one of them in view. */
 export class ProductScreenState extends ChangeNotifier {
   readonly products: readonly Product[];
   readonly presented: PresentedProducts;

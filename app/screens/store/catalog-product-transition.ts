@@ -6,7 +6,7 @@ const arrivalMs = 280;
 const leavingMs = 310;
 const tileRadius = 18;
 
-/** A product page opened from a list: it comes forward, and shrinks back into the tile of its product. */
+/** Container transform of a product page opened from a list: it comes forward, and shrinks back into its product's tile. */
 export function catalogProductTransition(origin: CatalogReturn): RouteTransition {
   return {
     enter: (stage) => [

@@ -2,8 +2,8 @@ import { ValueNotifier } from '../../base/change-notifier.ts';
 import type { ListPosition } from '../../toolkit/lists/list-position.ts';
 
 /**
- * Leads the shopper back from a product page to the tile of the product that she saw last, wherever that
- * stands in the list by now. Each list of products has one.
+ * Scroll restoration of a list of products: who comes back from a product page finds the tile of the product that she saw
+ * last in sight, wherever that stands in the list by now.
  */
 export class CatalogReturn {
   /** The product whose tile lights up for a moment. */

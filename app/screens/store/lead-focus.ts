@@ -2,8 +2,8 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import type { ListPosition } from '../../toolkit/lists/list-position.ts';
 
 /**
- * Whoever uses keys goes on at the tile of this product. The page has given the focus back to the one that was
- * opened, or has it itself when that is gone.
+ * Restores the focus to the tile of this product. The page has given it back to the one that was opened, or has it itself
+ * when that is gone.
  */
 export function leadFocus({ element: list }: ListPosition, productId: number): void {
   afterFrame(() => {

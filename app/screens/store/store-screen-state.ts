@@ -36,7 +36,7 @@ export interface OpenProductOptions {
   readonly sourceCards?: readonly Product[];
 }
 
-/** The state of the store screen, and all that leads out of it. */
+/** View model of the store screen, and all that leads out of it. */
 export class StoreScreenState {
   readonly hub: AppState;
   readonly context: ProductContext;

@@ -91,7 +91,7 @@ async function openDrawer(store: StoreScreenState): Promise<void> {
   act?.();
 }
 
-/** Fetches the code of what shoppers open next, so that it never opens empty, once there is time for it. */
+/** Prefetches the code of what shoppers open next, once there is time for it, so that it never opens empty. */
 function fetchNextViews(): () => void {
   // What fails is asked for again by the view itself.
   return whenIdle(async () => {

@@ -29,7 +29,7 @@ const signs: Readonly<Partial<Record<CollectionSaveState, ReactNode>>> = {
 
 const takesEachTap = { 'data-repeats': true };
 
-/** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
+/** The heart of a product: whether it is a favourite, and whether the account has that yet. */
 export function ProductFavoriteButton({
   product,
   compact = false,

@@ -8,8 +8,8 @@ const pauseMs = 350;
 type SearchInput = Pick<HTMLElement, 'focus' | 'blur'>;
 
 /**
- * The search field of the products tab. A letter shows at once; the list hears of it a frame later, and the
- * shop once the shopper pauses.
+ * Debounced search of the products tab: a letter shows at once, the list hears of it a frame later, and the shop once the
+ * shopper pauses.
  */
 export class CatalogSearch extends ChangeNotifier {
   /** What was typed and not asked yet; nothing while field and list agree. */

@@ -21,7 +21,7 @@ const sorts: readonly (readonly [CatalogSort, CatalogOrder])[] = [
   ['title', 'asc'],
 ];
 
-/** The shopper's choices while the filter sheet is open: nothing of them counts before `finish`. */
+/** Working copy of the query while the filter sheet is open: nothing of it counts before `finish`. */
 export class FilterDraft extends ChangeNotifier {
   /** What the shop can filter by. */
   readonly features: readonly CatalogFeature[];

@@ -86,7 +86,7 @@ export function RecentProductsShelf({
   );
 }
 
-/** Keeps the place of a product of which nothing is known yet, so that nothing moves when it comes. */
+/** Skeleton of a product of which nothing is known yet, so that nothing moves when it comes. */
 function Awaited({ width, onSeen }: { width: number; onSeen: () => void }) {
   const place = useRef<HTMLDivElement>(null);
   const isSeen = useSeen(place);

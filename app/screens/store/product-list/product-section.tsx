@@ -23,7 +23,7 @@ export interface ProductSectionProps {
   readonly label: string;
 }
 
-/** Stands where a product will be. */
+/** For a skeleton where a product will be. */
 interface Placeholder {
   readonly id: string;
   readonly isFirst: boolean;
@@ -33,7 +33,7 @@ type Item = Product | Placeholder;
 const widestSingle = 580;
 const keyOf = ({ id }: Item) => id;
 
-/** The products of a list, as a grid or as rows, whichever the shopper likes and the screen has room for. */
+/** Virtual list of products, as a grid or as rows, whichever the shopper likes and the screen has room for. */
 export function ProductSection({
   products,
   anchor,

@@ -14,7 +14,7 @@ import { useStore } from '../store-context.tsx';
 import styles from './selection-bar.module.css';
 import { useSelectionBar } from './use-selection-bar.tsx';
 
-/** What can be done with the products that the shopper has ticked. `products` are those that the tab shows. */
+/** Bulk actions on the products that the shopper has ticked. `products` are those that the tab shows. */
 export function SelectionBar({ products, list }: { products: readonly Product[]; list: ListPosition }) {
   const hub = useAppState();
   const { selection, context } = useStore();

@@ -35,7 +35,7 @@ export interface CatalogRowGesturesProps extends ChangingActions {
   readonly children: ReactNode;
 }
 
-/** A row that slides aside under a finger and uncovers an action, and shows more of its product to one that rests. */
+/** Swipe actions and long press of a row: it slides aside and uncovers an action, and shows a resting finger more of its product. */
 export function CatalogRowGestures({
   productId,
   enabled,

@@ -17,7 +17,7 @@ export interface CatalogLoadingTileProps {
   readonly favorites: boolean;
 }
 
-/** Stands where a product will be, in the same measures, so that nothing jumps when it comes. */
+/** Skeleton of a product's tile, in the same measures, so that nothing jumps when the product comes. */
 export function CatalogLoadingTile({ list, announce, ...shown }: CatalogLoadingTileProps) {
   return (
     <ZvRaisedSurface className={styles.tile}>
