@@ -12,17 +12,19 @@ test('whoever wants to see her orders signs in first, by keyboard alone, and the
   await expect.element(phone).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
   await userEvent.keyboard('{Enter}');
 
-  const cell = (place: string) => screen.getByRole('textbox', { name: `رقم ${place} از ۶` });
+  // The group says what the digits are for.
+  const code = screen.getByRole('group', { name: 'کد ورود را وارد کنید' });
+  const cell = (place: string) => code.getByRole('textbox', { name: `رقم ${place} از ۶` });
   await expect.element(cell('۱')).toHaveFocus();
   await userEvent.keyboard('{ArrowLeft}۱۲x{ArrowRight}3{Backspace}{Backspace}{Backspace}');
   // The letter and the arrows have changed nothing, and the deletions went back from cell to cell.
   await expect.element(cell('۲')).toHaveFocus();
-  const code = await host.codeFor('+989120000001');
-  const wrong = code === '111111' ? '222222' : '111111';
+  const right = await host.codeFor('+989120000001');
+  const wrong = right === '111111' ? '222222' : '111111';
   await userEvent.keyboard(`{ArrowLeft}${wrong}{Enter}`);
   await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'true');
   await expect.element(cell('۱')).toHaveFocus();
-  await userEvent.keyboard(code);
+  await userEvent.keyboard(right);
   await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'false');
   await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByText('وارد حساب شدید.')).toBeVisible();
