@@ -13,8 +13,6 @@ export interface ToastContent {
   /** For the phone's own toast, in place of the kind's icon. */
   readonly icon?: ZvNativeIcon | undefined;
   readonly action?: ZvToastAction | undefined;
-  /** It was said before and comes back: there to be read, and no news. */
-  readonly isKnown?: boolean | undefined;
 }
 
 /** A message in the queue. It is replaced as a whole when something of it changes. */

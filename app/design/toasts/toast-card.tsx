@@ -74,21 +74,16 @@ const focusedMs = 150;
 
 /** Said whenever it is news, also in the same words as before. */
 function Words({ notice }: { notice: Notice }) {
-  const { kind, text, revision, isKnown = false } = notice;
+  const { kind, text, revision } = notice;
   const news = `${revision} ${text}`;
-  const [said, setSaid] = useState(isKnown ? news : undefined);
+  const [said, setSaid] = useState<string>();
   const isSaid = said === news;
   useEffect(() => {
-    if (isKnown) return undefined;
     const timer = setTimeout(() => setSaid(news), kind === 'loading' ? lastingMs : focusedMs);
     return () => clearTimeout(timer);
-  }, [news, kind, isKnown]);
+  }, [news, kind]);
   return (
-    <div
-      className={styles.text}
-      role={kind === 'error' ? 'alert' : 'status'}
-      aria-live={isKnown ? 'off' : undefined}
-    >
+    <div className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
       {/* A screen reader hears of what comes into a place that is there already. */}
       <span key={isSaid ? news : 'unsaid'} aria-hidden={!isSaid || undefined}>
         {zvSentence(text)}

@@ -60,11 +60,6 @@ export class ToastPresenter extends ChangeNotifier {
     return notice;
   }
 
-  /** Whether the message is shown or waits, and nothing has taken its place. */
-  tells(id: number, revision: number): boolean {
-    return this._notices.find(id, revision) !== undefined;
-  }
-
   /** Without an action, the one that the message has stays. */
   update(id: number, revision: number, { action, ...content }: ToastContent): void {
     const notice = this._notices.find(id, revision);

@@ -25,11 +25,6 @@ export class ZvToastHandle {
     });
   }
 
-  /** The shopper still reads it, or is about to. */
-  get isTold(): boolean {
-    return this._toasts.tells(this._id, this._revision);
-  }
-
   dismiss(): void {
     this._toasts.dismiss(this._id, this._revision);
   }
@@ -45,15 +40,12 @@ export const ZvToast = {
       icon,
       key,
       action,
-      isKnown,
     }: {
       kind?: ZvToastKind;
       icon?: ZvNativeIcon | undefined;
       /** Names the toast: a later one of the same name takes its place. */
       key?: unknown;
       action?: ZvToastAction | undefined;
-      /** It was said before and comes back: a screen reader does not say it again. */
-      isKnown?: boolean;
     } = {},
   ): ZvToastHandle | undefined {
     const { toasts } = context;
@@ -64,7 +56,6 @@ export const ZvToast = {
       icon,
       key,
       action: whileCurrent(context, action),
-      isKnown,
     });
     return new ZvToastHandle(toasts, context, notice);
   },

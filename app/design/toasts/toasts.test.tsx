@@ -67,7 +67,7 @@ test('what a message offers is done only while its page is on top', async () => 
   expect(done).toEqual(['یک']);
 });
 
-test('the same words are said again, what is soon over is not said, and what comes back is no news', async () => {
+test('the same words are said again, and what is soon over is not said', async () => {
   const { screen, clock, show } = await open();
   const heard = listen();
   const action = { label: 'بازگردانی', onPressed: () => undefined };
@@ -77,7 +77,6 @@ test('the same words are said again, what is soon over is not said, and what com
   await expect.poll(() => heard).toEqual(['حذف شد.']);
   show('حذف شد.', { key: 'removal', action });
   await expect.poll(() => heard).toEqual(['حذف شد.', 'حذف شد.']);
-  show('حذف شد.', { key: 'removal', action, isKnown: true });
   show('کپی نشد.', { kind: 'error' });
   await screen.getByRole('button', { name: 'بستن پیام' }).click();
   await expect.poll(() => heard.slice(2)).toEqual(['کپی نشد.']);
