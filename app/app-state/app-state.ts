@@ -525,11 +525,6 @@ export class AppState extends ChangeNotifier {
 
   // Cart
 
-  /** Takes up the cart that this phone has kept. It happens once, at the start. */
-  restoreCart(): Promise<void> {
-    return this._act((hub) => hub.shopperCart.restore());
-  }
-
   get cartLines(): ReadonlyMap<number, CartLine> {
     return this._whole?.cart.lines ?? noLines;
   }
