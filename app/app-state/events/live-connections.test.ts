@@ -3,7 +3,7 @@ import { ConnectionError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { AccountEventKind } from '../../data/live/event-kinds.ts';
-import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { Notice } from '../../features/notices/notice.ts';
 import { ViewPlace } from '../../toolkit/pages/view-place.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { followNews } from './follow-news.ts';
@@ -326,6 +326,7 @@ describe('orders', () => {
     event_id: eventId,
     kind: 'order.updated',
     read: false,
+    order_id: 1,
     created_at: instantText(scene.clock.now()),
     ...more,
   });
@@ -342,15 +343,10 @@ describe('orders', () => {
     await scene.signIn();
     await scene.start();
     inbox = () => [item()];
-    hints = new OrderHints(
-      scene.hub,
-      scene.clock,
-      async ({ eventIds, onItems, readInbox }) => {
-        await readInbox([...eventIds].join());
-        await onItems(inbox([...eventIds].join()) ?? []);
-      },
-      (_, id) => new OrderNotice(id, 'completed', ''),
-    );
+    hints = new OrderHints(scene.hub, scene.clock, async ({ eventIds, onItems, readInbox }) => {
+      await readInbox([...eventIds].join());
+      await onItems(Notice.listOf(inbox([...eventIds].join())));
+    });
     scene.hub.news.readInbox = async (path) => {
       const items = inbox(path);
       if (!items) throw new Error('Offline');

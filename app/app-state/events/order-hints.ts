@@ -1,12 +1,11 @@
 import { Broadcast } from '../../base/broadcast.ts';
 import type { Clock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
-import { parseInstant } from '../../base/instant.ts';
-import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { type AccountEventKind, orderKind } from '../../data/live/event-kinds.ts';
 import { ReadingPace } from '../../data/reading-pace.ts';
-import { OrderNotice } from '../../features/notices/order-notice.ts';
+import type { Notice } from '../../features/notices/notice.ts';
+import type { OrderNotice } from '../../features/notices/order-notice.ts';
 import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
@@ -42,22 +41,15 @@ export class OrderHints {
   private readonly _hub: Surroundings;
   private readonly _clock: Clock;
   private readonly _recover: typeof recoverOrderNotices;
-  private readonly _resolve: typeof OrderNotice.resolve;
   private readonly _gate: EventDeliveryGate;
   private readonly _pace: ReadingPace;
   private readonly _pending = new Set<string>();
   private _isChecking = false;
 
-  constructor(
-    hub: Surroundings,
-    clock: Clock,
-    recover = recoverOrderNotices,
-    resolve: typeof OrderNotice.resolve = (item, eventId) => OrderNotice.resolve(item, eventId),
-  ) {
+  constructor(hub: Surroundings, clock: Clock, recover = recoverOrderNotices) {
     this._hub = hub;
     this._clock = clock;
     this._recover = recover;
-    this._resolve = resolve;
     this._gate = new EventDeliveryGate({ clock });
     this._pace = new ReadingPace(clock);
   }
@@ -105,7 +97,7 @@ export class OrderHints {
         isCurrent,
         eventIds,
         readInbox: (path) => news.readInbox(path),
-        onItems: (items) => this._showNewest(items, session, isCurrent),
+        onItems: (notices) => this._showNewest(notices, session, isCurrent),
       });
     } catch {
       return !isCurrent(); // a question for somebody who has left says nothing about the next shopper's
@@ -116,28 +108,19 @@ export class OrderHints {
 
   /** Shows the first notice that is new, unread and shown neither by the phone itself nor by a page; one is enough. */
   private async _showNewest(
-    items: readonly JsonObject[],
+    found: readonly Notice[],
     session: string,
     isCurrent: () => boolean,
   ): Promise<void> {
     const { news, pushes } = this._hub;
     news.refreshInbox();
-    for (const item of items) {
-      const eventId = textForm(item.event_id);
-      const order = this._isNew(item) ? this._resolve(item, eventId) : undefined;
-      if (!order || (await pushes.controller?.claimForeground(eventId)) === false) continue;
-      const orderId = intValue(item.order_id);
+    for (const { eventId, orderId, order, createdAt = 0 } of found) {
+      const isNew = Math.abs(this._clock.now() - createdAt) <= newFor;
+      if (!order || !isNew || (await pushes.controller?.claimForeground(eventId)) === false) continue;
       if (!isCurrent() || this.inSight.has(orderId)) continue;
       this._pending.delete(eventId);
       this.notices.add({ eventId, orderId, order, session });
       return;
     }
-  }
-
-  private _isNew(item: JsonObject): boolean {
-    const createdAt = parseInstant(textForm(item.created_at));
-    return (
-      item.read === false && createdAt !== undefined && Math.abs(this._clock.now() - createdAt) <= newFor
-    );
   }
 }

@@ -51,7 +51,7 @@ async function recover(eventIds: readonly string[], pages: readonly JsonObject[]
     clock,
     isCurrent: () => true,
     eventIds: new Set(eventIds),
-    onItems: async (items) => void found.push(items.map(({ event_id: id }) => id)),
+    onItems: async (notices) => void found.push(notices.map(({ eventId }) => eventId)),
     readInbox: async (path) => {
       reads.push([path, clock.now() - began]);
       return { items: pages[reads.length - 1] ?? [] };

@@ -1,6 +1,6 @@
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
-import { type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
-import { orderKind } from '../../data/live/event-kinds.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { Notice } from './notice.ts';
 import { noticeNumber } from './notice-number.ts';
 import { inboxPathOf, OrderNotice } from './order-notice.ts';
 
@@ -9,7 +9,7 @@ export interface OrderNoticeRecovery {
   readonly isCurrent: () => boolean;
   readonly eventIds: ReadonlySet<string>;
   /** Takes the notifications that were found, and is waited for. */
-  readonly onItems: (items: readonly JsonObject[]) => Promise<void>;
+  readonly onItems: (notices: readonly Notice[]) => Promise<void>;
   readonly readInbox: (path: string) => Promise<JsonObject>;
   readonly clock?: Clock;
 }
@@ -31,18 +31,16 @@ export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promis
     if (!isCurrent()) return;
     const { items } = await readInbox(path);
     if (!isCurrent()) return;
-    const listed = objectList(items);
-    const found = listed.filter(
-      ({ kind, event_id: id }) => kind === orderKind && typeof id === 'string' && pending.delete(id),
-    );
+    const listed = Notice.listOf(items);
+    const found = listed.filter(({ isOfOrder, eventId }) => isOfOrder && pending.delete(eventId));
     if (found.length > 0) await onItems(found);
     // What is older than a full page does not come by waiting.
-    const oldest = placeOf(listed[pageSize - 1]?.event_id);
+    const oldest = placeOf(listed[pageSize - 1]?.eventId);
     for (const id of [...pending]) if (placeOf(id) < oldest) pending.delete(id);
     if (pending.size === 0) return;
   }
 }
 
-function placeOf(eventId: JsonValue | undefined): bigint {
+function placeOf(eventId: string | undefined): bigint {
   return BigInt(noticeNumber(eventId) ?? 0);
 }

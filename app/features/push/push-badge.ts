@@ -1,8 +1,8 @@
 import type { Clock } from '../../base/clock.ts';
 import { Generation } from '../../base/generation.ts';
-import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
+import { isInteger, type JsonObject } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
-import { orderKind } from '../../data/live/event-kinds.ts';
+import { Notice } from '../notices/notice.ts';
 import { inboxPathOf, OrderNotice } from '../notices/order-notice.ts';
 import type { PushTransport } from './firebase-push-transport.ts';
 
@@ -82,21 +82,20 @@ export class PushBadge {
 
   private _count({ unread_count: count, items }: JsonObject, bindingId: string, hint?: string): void {
     if (!isInteger(count) || count < 0 || count > mostUnread || !Array.isArray(items)) return;
-    const notices = items.filter(isJsonObject);
+    const notices = Notice.listOf(items);
     const newest = notices.find(
-      ({ kind, read, event_id: id }) =>
-        kind === orderKind && read === false && typeof id === 'string' && OrderNotice.validEvent(id),
+      ({ isOfOrder, isRead, eventId }) => isOfOrder && isRead === false && OrderNotice.validEvent(eventId),
     );
-    const hinted = hint === undefined ? [] : notices.filter(({ event_id: id }) => id === hint);
+    const hinted = hint === undefined ? [] : notices.filter(({ eventId }) => eventId === hint);
     const shown = hinted.length === 1 ? hinted[0] : undefined;
     this._push.transport
       .setUnread({
         bindingId,
         unreadCount: count,
-        eventId: count > 0 && typeof newest?.event_id === 'string' ? newest.event_id : undefined,
+        eventId: count > 0 ? newest?.eventId : undefined,
         expectedHint: hint,
-        hintRead: shown?.kind === orderKind && shown.read === true,
-        orderNotice: shown && hint !== undefined && count > 0 ? OrderNotice.resolve(shown, hint) : undefined,
+        hintRead: shown?.isOfOrder === true && shown.isRead === true,
+        orderNotice: count > 0 ? shown?.order : undefined,
       })
       .catch(() => undefined); // the next reading sets it again
   }

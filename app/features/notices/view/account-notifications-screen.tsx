@@ -1,8 +1,6 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { parseInstant } from '../../../base/instant.ts';
-import { type JsonObject, textForm } from '../../../base/json.ts';
 import { persianDateTime } from '../../../base/persian-dates.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -15,13 +13,11 @@ import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
-import { usePlace } from '../../../toolkit/pages/place.tsx';
-import { useHeldEntrance } from '../../../toolkit/pages/use-held-entrance.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
+import type { Notice } from '../notice.ts';
 import styles from './account-notifications-screen.module.css';
 import { AccountNotificationsState } from './account-notifications-state.ts';
-import { noticeTraits } from './notice-kinds.ts';
 import { OrderPushCard } from './order-push-card.tsx';
 
 /** What the shop has told the account of its orders. With an event, the order that it tells of opens at once. */
@@ -44,12 +40,13 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
         hub,
         (orderId, linkedSession) => pages.open({ kind: 'linkedOrder', orderId, linkedSession }).result,
       ),
-    (state) => state.start(eventId),
+    (state) => {
+      void state.load();
+      if (eventId !== undefined) void state.openEvent(eventId);
+    },
     ['notices'],
   );
-  const { isLoading, leads } = useListenable(state, ({ loading, leads }) => ({ isLoading: loading, leads }));
-  const isUnseen = usePlace(({ offstage }) => offstage);
-  useHeldEntrance(eventId !== undefined && leads && !isUnseen);
+  const isLoading = useListenable(state, ({ loading }) => loading);
   return (
     <div className={styles.page}>
       <AppBar title="اعلان‌های من" />
@@ -61,26 +58,34 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
-      <Failure state={state} />
     </div>
   );
 }
 
 function Notifications({ state }: { state: AccountNotificationsState }) {
-  const { items, loading, unreadCount, hasMore } = useListenable(state);
-  const tile = useCallback((item: JsonObject) => <Notification item={item} state={state} />, [state]);
-  // Once the last one is read, the notices stay where they are.
-  const wereUnread = useRef(false);
-  wereUnread.current ||= unreadCount > 0;
+  const { items, loading, error, unreadCount, hasMore } = useListenable(state);
+  const tile = useCallback((notice: Notice) => <Notification notice={notice} state={state} />, [state]);
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
-      {wereUnread.current && (
-        <div className={styles.unread}>
-          {unreadCount > 0 && <h2>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>}
+      {error !== undefined && (
+        <div className={styles.failure} role="alert">
+          <span>{error}</span>
+          <Button variant="text" onClick={() => void state.load()}>
+            دوباره
+          </Button>
         </div>
       )}
-      {items.length === 0 && !loading && <NoNotifications state={state} />}
+      {unreadCount > 0 && (
+        <h2 className={styles.unread}>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>
+      )}
+      {items.length === 0 && !loading && error === undefined && (
+        <ZvEmpty
+          icon="notifications"
+          title="صندوق اعلان شما خالی است"
+          message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
+        />
+      )}
       <NewsList
         isAwaited={loading}
         items={items}
@@ -99,67 +104,32 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
   );
 }
 
-function NoNotifications({ state }: { state: AccountNotificationsState }) {
-  const { error } = state;
-  return error === undefined ? (
-    <ZvEmpty
-      icon="notifications"
-      title="صندوق اعلان شما خالی است"
-      message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
-    />
-  ) : (
-    <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
-  );
+function keyOf({ eventId }: Notice): string {
+  return eventId;
 }
 
-/** Where it is seen, whichever notice was being read. */
-function Failure({ state }: { state: AccountNotificationsState }) {
-  const { items, error } = useListenable(state);
-  if (items.length === 0 || error === undefined) return null;
-  return (
-    <div className={styles.notices}>
-      <ZvReadableColumn>
-        <div className={styles.failure} role="alert">
-          <span>{error}</span>
-          <Button variant="text" onClick={() => void state.load()}>
-            دوباره
-          </Button>
-        </div>
-      </ZvReadableColumn>
-    </div>
-  );
-}
-
-function keyOf({ event_id: id }: JsonObject): string {
-  return textForm(id);
-}
-
-function Notification({ item, state }: { item: JsonObject; state: AccountNotificationsState }) {
+function Notification({ notice, state }: { notice: Notice; state: AccountNotificationsState }) {
   const { isMarking, isOpening } = useListenable(state, () => ({
-    isMarking: state.isMarking(item),
-    isOpening: state.isOpening(item),
+    isMarking: state.isMarking(notice),
+    isOpening: state.isOpening(notice),
   }));
-  const createdAt = parseInstant(item.created_at);
-  const isRead = item.read === true;
-  const traits = noticeTraits(item);
+  const { title, body, createdAt, isRead } = notice;
   return (
     <article className={styles.notification} data-unread={!isRead || undefined}>
-      {traits && <Icon name={traits.icon} />}
+      <Icon name="inventory_2" />
       <div className={styles.texts}>
-        <h2>{textForm(item.title)}</h2>
-        <p>{textForm(item.body)}</p>
+        <h2>{title}</h2>
+        <p>{body}</p>
         {createdAt !== undefined && <time>{persianDateTime(createdAt)}</time>}
         <div className={styles.actions}>
           {!isRead && (
-            <Button variant="text" icon="check" busy={isMarking} onClick={() => void state.read(item)}>
+            <Button variant="text" icon="check" busy={isMarking} onClick={() => void state.read(notice)}>
               خواندم
             </Button>
           )}
-          {traits && (
-            <Button variant="text" busy={isOpening} onClick={() => void traits.open(state, item)}>
-              {traits.wayOn}
-            </Button>
-          )}
+          <Button variant="text" busy={isOpening} onClick={() => void state.openOrder(notice)}>
+            پیگیری سفارش
+          </Button>
         </div>
       </div>
     </article>

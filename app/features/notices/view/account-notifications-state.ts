@@ -1,41 +1,29 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { delay, systemClock } from '../../../base/clock.ts';
+import { systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
-import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { isInteger } from '../../../base/json.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
+import { Notice } from '../notice.ts';
 import { noticeNumber } from '../notice-number.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
-import { noticeTraits } from './notice-kinds.ts';
 
 /** Opens the page of an order; ends when the shopper has left it. */
 export type OrderOpener = (orderId: string, session: string) => Promise<unknown>;
 
-type Hub = Pick<
-  AppState,
-  'auth' | 'capability' | 'readInbox' | 'push' | 'accountEventRevision' | 'inboxRevision' | 'recovery'
->;
+type Hub = Pick<AppState, 'auth' | 'capability' | 'readInbox' | 'push'>;
 
-interface InboxPage extends ListedPage<JsonObject> {
+interface InboxPage extends ListedPage<Notice> {
   readonly unread: number;
 }
 
-/** Whoever has tapped a notification sees nothing come for so long at most, while its order is looked for. */
-const leadingMs = 500;
-/** After so long without news of what was marked as read, none will come. */
-const newsMs = 1000;
 const inboxPath = '/account/notifications?limit=30';
 
 /** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
-export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
+export class AccountNotificationsState extends ShopList<Notice, InboxPage> {
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;
   private readonly _owner: string | undefined;
-  /** What was marked as read here. */
-  private readonly _readHere = new Set<string>();
   private _unreadCount = 0;
-  /** The shopper has come for its order. */
-  private _wantedEvent: string | undefined;
-  private _leads = true;
   private readonly _marking = new Set<string>();
   private readonly _opening = new Set<number>();
 
@@ -44,12 +32,6 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
     this._hub = hub;
     this._openPage = openPage;
     this._owner = hub.auth.hasAccount ? hub.auth.sessionIdentity : undefined;
-  }
-
-  /** With an event, its order opens at once. */
-  start(eventId?: string): void {
-    void this.load();
-    if (eventId !== undefined) void this.openEvent(eventId);
   }
 
   get allowed(): boolean {
@@ -61,91 +43,69 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
     return this._owner !== undefined && this._hub.auth.sessionIdentity === this._owner;
   }
 
-  /** Who came for an order may still be led there without seeing this page, or is there. */
-  get leads(): boolean {
-    return this._leads;
-  }
-
   get unreadCount(): number {
     return this._unreadCount;
   }
 
-  isMarking(item: JsonObject): boolean {
-    return this._marking.has(textForm(item.event_id));
+  isMarking({ eventId }: Notice): boolean {
+    return this._marking.has(eventId);
   }
 
-  isOpening(item: JsonObject): boolean {
-    return this._opening.has(intValue(item.order_id));
+  isOpening({ orderId }: Notice): boolean {
+    return this._opening.has(orderId);
   }
 
-  get currentRevision(): string {
-    return `${this._hub.accountEventRevision} ${this._hub.inboxRevision}`;
-  }
-
-  /** Something has happened to the notifications. */
-  readonly changed = (): void => void this.renew();
-
-  /** Marks a notification as read, also when the shop is only back after the page has gone. */
-  async read(item: JsonObject): Promise<void> {
-    const eventId = textForm(item.event_id);
-    if (!this.allowed || item.read === true || this._marking.has(eventId)) return;
+  /** Marks a notification as read. */
+  async read(notice: Notice): Promise<void> {
+    const { eventId, isRead } = notice;
+    if (!this.allowed || isRead || this._marking.has(eventId)) return;
     this._marking.add(eventId);
     this.notifyListeners();
-    const { auth, recovery } = this._hub;
-    let before = '';
-    const mark = async () => {
-      before = this.currentRevision;
-      try {
-        const body = { event_id: eventId };
-        await auth.request('POST', '/account/notifications', { body });
-      } catch (error) {
-        if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
-        throw error;
-      }
-    };
-    const isMarked = await recovery
-      .insist(mark, () => this.isOwner)
-      .then(
-        () => true,
-        () => false,
-      );
-    if (isMarked && this.allowed) {
-      this._wasRead(eventId);
-      void this._hearOfIt(before);
-    } else if (isMarked && this.isOwner) this._hub.push?.refreshBadge();
+    try {
+      await this._hub.auth.request('POST', '/account/notifications', { body: { event_id: eventId } });
+      if (this.allowed) {
+        await this.renew();
+        // It may stand on a page that was not read again.
+        this.show(this.items.map((item) => (item.eventId === eventId ? item.asRead() : item)));
+      } else if (this.isOwner) this._hub.push?.refreshBadge();
+    } catch {
+      if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
+    }
     this._marking.delete(eventId);
     this.notifyListeners();
   }
 
-  async openOrder(item: JsonObject): Promise<void> {
-    const orderId = intValue(item.order_id);
+  /** Opens the order that a notification tells of, and marks it as read. */
+  async openOrder(notice: Notice): Promise<void> {
+    const { orderId } = notice;
     if (!this.allowed || this._owner === undefined || orderId <= 0 || this._opening.has(orderId)) return;
-    this._wantedEvent = undefined;
     this._opening.add(orderId);
     this.notifyListeners();
-    void this.read(item);
+    void this.read(notice);
     await this._openPage(String(orderId), this._owner);
     this._opening.delete(orderId);
     this.notifyListeners();
   }
 
-  /** Opens the order that an event tells of, however late the shop is back, unless the shopper goes on by herself. */
+  /** Looks an event up, and opens its order. */
   async openEvent(eventId: string): Promise<void> {
-    this._wantedEvent = eventId;
-    void delay(this.clock, leadingMs).then(() => this._opening.size === 0 && this._stopLeading());
-    const isWanted = () => this.allowed && this._wantedEvent === eventId;
-    const find = async () => {
-      try {
-        return await this._find(eventId, isWanted);
-      } catch (error) {
-        if (isWanted()) this.fail('باز کردن اعلان انجام نشد.');
-        this._stopLeading();
-        throw error;
-      }
-    };
-    const item = await this._hub.recovery.insist(find, isWanted).catch(() => undefined);
-    if (item) await this.openOrder(item);
-    this._stopLeading();
+    let isFound = false;
+    try {
+      await recoverOrderNotices({
+        clock: this.clock,
+        isCurrent: () => this.allowed,
+        eventIds: new Set([eventId]),
+        readInbox: (path) => this._hub.readInbox(path),
+        onItems: async ([notice]) => {
+          if (!notice) return;
+          isFound = true;
+          await this.openOrder(notice);
+        },
+      });
+      if (!isFound && this.allowed) this.fail('این اعلان در صندوق حساب شما پیدا نشد.');
+    } catch {
+      if (this.allowed) this.fail('باز کردن اعلان انجام نشد.');
+    }
   }
 
   protected get isWanted(): boolean {
@@ -156,11 +116,15 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
     const path = before === undefined ? inboxPath : `${inboxPath}&before=${before}`;
     const { items, unread_count: unread, next_before: next } = await this._hub.readInbox(path);
     if (!Array.isArray(items) || !isInteger(unread)) throw new FormatError('Invalid notification page');
-    return { items: objectList(items).filter(isListable), unread, next: isInteger(next) ? next : undefined };
+    return {
+      items: Notice.listOf(items).filter(isListable),
+      unread,
+      next: isInteger(next) ? next : undefined,
+    };
   }
 
-  protected keyOf({ event_id: id }: JsonObject): string {
-    return textForm(id);
+  protected keyOf({ eventId }: Notice): string {
+    return eventId;
   }
 
   protected explain(): string {
@@ -171,48 +135,8 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
     super.accept(page);
     this._unreadCount = page.unread;
   }
-
-  /** An answer that was under way may not know yet what was read. */
-  protected override show(items: readonly JsonObject[]): void {
-    super.show(items.map((item) => (this._readHere.has(this.keyOf(item)) ? { ...item, read: true } : item)));
-  }
-
-  private async _find(eventId: string, isCurrent: () => boolean): Promise<JsonObject | undefined> {
-    let found: JsonObject | undefined;
-    await recoverOrderNotices({
-      clock: this.clock,
-      isCurrent,
-      eventIds: new Set([eventId]),
-      readInbox: (path) => this._hub.readInbox(path),
-      onItems: async ([item]) => {
-        found = item;
-      },
-    });
-    if (isCurrent()) this.fail(found ? undefined : 'این اعلان در صندوق حساب شما پیدا نشد.');
-    return found;
-  }
-
-  private _stopLeading(): void {
-    if (!this._leads) return;
-    this._leads = false;
-    this.notifyListeners();
-  }
-
-  private _wasRead(eventId: string): void {
-    this._readHere.add(eventId);
-    this._unreadCount = Math.max(0, this._unreadCount - 1);
-    this.show(this.items);
-  }
-
-  /** The shop tells of what was read as it does of other news. When it does not, the list is read all the same. */
-  private async _hearOfIt(before: string): Promise<void> {
-    if (this.currentRevision === before) await delay(this.clock, newsMs);
-    if (this.currentRevision === before) this.changed();
-  }
 }
 
-function isListable(item: JsonObject): boolean {
-  const { title, body, event_id: id } = item;
-  const isKnown = noticeNumber(id) !== undefined && noticeTraits(item) !== undefined;
-  return isKnown && typeof title === 'string' && typeof body === 'string';
+function isListable({ eventId, isOfOrder, title, body }: Notice): boolean {
+  return isOfOrder && title !== undefined && body !== undefined && noticeNumber(eventId) !== undefined;
 }
