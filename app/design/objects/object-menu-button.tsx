@@ -10,12 +10,15 @@ export function ZvObjectMenuButton({
   actions,
   tooltip,
   disabled,
+  busy,
   onOpened,
 }: {
   actions: readonly ZvObjectAction[];
   /** The button's name. */
   tooltip: string;
   disabled?: boolean;
+  /** What was chosen there is being done: the focus stays. */
+  busy?: boolean;
   onOpened?: () => void;
 }) {
   const stack = usePageStack();
@@ -34,6 +37,7 @@ export function ZvObjectMenuButton({
       label={tooltip}
       aria-haspopup="menu"
       disabled={disabled}
+      busy={busy}
       onClick={() => void open()}
     />
   );

@@ -9,6 +9,7 @@ import type { ScopedMessages } from './scoped-messages.ts';
 interface ConversationPage extends ListedPage<JsonObject> {
   /** What the shop calls the states of conversations, and whether it takes new ones. */
   readonly schema?: JsonObject;
+  readonly isFirst: boolean;
 }
 
 /** The shop's list of conversations: all of them, or those that a search finds. */
@@ -19,6 +20,7 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
   private readonly _center: Pick<ScopedMessages, 'gateway' | 'active' | 'message'>;
   private readonly _keep: (schema: JsonObject) => Promise<void>;
   private _kept: Promise<void> = Promise.resolve();
+  private _keepsUnnamed = true;
 
   /** `keep` takes over the schema and writes down what is there. */
   constructor(center: ConversationList['_center'], keep: ConversationList['_keep'], clock: Clock) {
@@ -74,7 +76,17 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     const path = `/account/messages?page=${page}&${search}`;
     const { items, pagination } = await this._center.gateway.request('GET', path);
     const next = objectMap(pagination).has_more === true ? page + 1 : undefined;
-    return { items: listedObjects(items), next };
+    return { items: listedObjects(items), next, isFirst: page === 1 };
+  }
+
+  protected override accept(page: ConversationPage): void {
+    super.accept(page);
+    this._keepsUnnamed = page.isFirst;
+  }
+
+  /** With a further page the rows are merged by their ids: one that has none goes. */
+  protected override show(items: readonly JsonObject[]): void {
+    super.show(this._keepsUnnamed ? items : items.filter((item) => this.keyOf(item) !== ''));
   }
 
   protected override take(page: ConversationPage): void {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { deferred } from '../../base/deferred.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import type { JsonValue } from '../../base/json.ts';
 import { MessagePhone } from './message-phone.testing.ts';
 
 test('conversations come page by page; the next start shows the first ones without the shop', async () => {
@@ -59,6 +60,21 @@ test('an answer without a readable list does not say that there are no conversat
   await center.refresh();
   expect(center).toMatchObject({ error: 'اتصال کامل نشد. دوباره تلاش کنید.', loading: false });
   expect(center.items).toHaveLength(1);
+});
+
+test('a conversation without a readable number stays until the next page', async () => {
+  const phone = await MessagePhone.open();
+  const center = phone.center();
+  const answer = (...ids: JsonValue[]) => {
+    const body = { items: ids.map((id) => ({ id })), pagination: { has_more: true } };
+    phone.shop.faults.plan('GET /app-api/account/messages', { kind: 'refuse', status: 200, body }, 1);
+  };
+  answer(5, 'x', 4);
+  await center.initialize();
+  expect(center.items.map(({ id }) => id)).toEqual([5, 'x', 4]);
+  answer(null, '4', 3);
+  await center.loadMore();
+  expect(center.items.map(({ id }) => id)).toEqual([5, '4', 3]);
 });
 
 test('a search never shows the rows of another one, and is not remembered', async () => {

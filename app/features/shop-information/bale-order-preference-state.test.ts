@@ -100,18 +100,13 @@ test('an answer for somebody who has left is dropped, and nothing more is asked'
   expect([state.isCurrent, state.record, state.notice]).toEqual([false, undefined, undefined]);
 });
 
-test.each([
-  ['the shop takes it as soon as it can', 'a', undefined, true],
-  ['somebody who has changed it elsewhere has the last word', 'c', changed, false],
-])('a choice that was made without the shop: %s', async (_, token, notice, enabled) => {
+test('a choice that was made without the shop waits for the next press', async () => {
   await state.read();
   scene.shop.online = false;
   await state.change(true);
   expect([state.record, state.notice, state.isCutOff]).toEqual([undefined, unknown, true]);
-  await state.heal();
-  expect([state.isCutOff, state.busy]).toEqual([true, false]);
   scene.shop.online = true;
-  kept = record({ draft_id: token.repeat(48) });
   await state.heal();
-  expect([state.record?.enabled, state.notice, state.isCutOff]).toEqual([enabled, notice, false]);
+  expect([state.record?.enabled, state.isCutOff]).toEqual([false, false]);
+  expect(scene.shop.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
 });

@@ -1,11 +1,9 @@
-import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { ShopReading } from '../../data/shop-reading.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { type OrderPreferenceRecord, readOrderPreference } from './order-preference-record.ts';
 
 const path = '/account/order-notifications';
-const changedElsewhere = 'این تنظیم تغییر کرده است. وضعیت تازه را ببینید و دوباره انتخاب کنید.';
 
 /** The shopper's wish for order notices in Bale. It shows the shop's word only, and serves one sign-in. */
 export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord> {
@@ -14,8 +12,6 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
   private _record: OrderPreferenceRecord | undefined;
   private _isChanging = false;
   private _notice: string | undefined;
-  /** What the shopper has chosen while the shop could not take it, and the state on which that stands. */
-  private _choice: OrderPreferenceRecord | undefined;
 
   constructor(auth: AuthController) {
     super();
@@ -42,21 +38,6 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
     return this.error ?? this._notice;
   }
 
-  /** Asks the shop again, and tells it what the shopper has chosen meanwhile. */
-  override async heal(): Promise<void> {
-    if (this._isChanging) return;
-    await super.heal();
-    const { _record: record, _choice: choice } = this;
-    if (!record || !choice || this.busy) return;
-    this._choice = undefined;
-    this.isCutOff = false;
-    // Whoever has changed it elsewhere is not overruled unseen.
-    const isOverruled = record.enabled !== choice.enabled && record.draftId !== choice.draftId;
-    this._notice = isOverruled ? changedElsewhere : undefined;
-    this.notifyListeners();
-    if (!isOverruled) await this.change(choice.enabled);
-  }
-
   /** Asks the shop; `notice` tells meanwhile, and afterwards, why. */
   read(notice?: string): Promise<void> {
     this._notice = notice;
@@ -69,7 +50,6 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
     this.startOver(); // what was asked before does not know of it
     this._isChanging = true;
     this._notice = undefined;
-    this._choice = undefined;
     this.notifyListeners();
     let notice: string | undefined;
     try {
@@ -77,7 +57,6 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
       readOrderPreference(await this._auth.request('PUT', path, { body }));
     } catch (error) {
       notice = noticeOf(error);
-      if (isPassing(error)) this._choice = { ...record, enabled };
     }
     const reading = this.read(notice);
     this._isChanging = false;
@@ -94,7 +73,6 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
 
   protected take(record: OrderPreferenceRecord): void {
     this._record = record;
-    this.isCutOff = this._choice !== undefined;
   }
 
   protected explain(): string {
@@ -105,5 +83,7 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
 
 function noticeOf(error: unknown): string {
   if (!(error instanceof AuthFailure)) return 'نتیجهٔ تغییر مشخص نشد. وضعیت فعلی دوباره بررسی شد.';
-  return error.status === 409 ? changedElsewhere : 'تغییر تأیید نشد. وضعیت فعلی دوباره بررسی شد.';
+  return error.status === 409
+    ? 'این تنظیم تغییر کرده است. وضعیت تازه را ببینید و دوباره انتخاب کنید.'
+    : 'تغییر تأیید نشد. وضعیت فعلی دوباره بررسی شد.';
 }

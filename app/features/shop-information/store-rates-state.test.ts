@@ -53,6 +53,13 @@ test('known rates show at once and stay when the shop gives none', async () => {
   await settle();
   await answer('nothing');
   expect([dollar(state), state.isLive]).toEqual([120, false]);
+  state.signal();
+  await settle();
+  await answer(120);
+  void state.renew();
+  await settle();
+  await answer('failure');
+  expect([dollar(state), state.isLive]).toEqual([120, false]);
 });
 
 test('whoever pulls while the shop is asked has it asked once more, and need not hold on', async () => {

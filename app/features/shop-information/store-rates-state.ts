@@ -45,9 +45,14 @@ export class StoreRatesState extends ShopReading<StoreRates> {
   }
 
   protected async ask(): Promise<StoreRates> {
-    const rates = await this._sources.read();
-    if (!rates) throw new FormatError('Expected exchange rates');
-    return rates;
+    try {
+      const rates = await this._sources.read();
+      if (!rates) throw new FormatError('Expected exchange rates');
+      return rates;
+    } catch (error) {
+      this._isLive = false; // also when nobody has asked for them
+      throw error;
+    }
   }
 
   protected take(rates: StoreRates): void {
@@ -56,7 +61,6 @@ export class StoreRatesState extends ShopReading<StoreRates> {
   }
 
   protected explain(): string {
-    this._isLive = false;
     return 'نرخ معتبر دریافت نشد. برای تلاش دوباره صفحه را به پایین بکشید.';
   }
 }

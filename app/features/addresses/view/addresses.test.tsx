@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Page } from '../../../app-state/page.ts';
@@ -11,9 +11,15 @@ import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { MapTiles } from '../map-tiles.ts';
 import { SavedAddress } from '../saved-address.ts';
+import { SavedAddressRepository } from '../saved-address-repository.ts';
 import { AddressFormField } from './address-form-field.tsx';
 import { chooseSavedAddress } from './choose-saved-address.ts';
 import { LeafletMap } from './leaflet-map.ts';
+
+const homeAddress = {
+  ...{ country: 'IR', state: 'THR', city: 'تهران' },
+  ...{ address_1: 'خیابان گلستان', address_2: '', postcode: '1457893210' },
+};
 
 /** An empty page of a shopper who has just opened an account, from which others are opened. */
 async function open() {
@@ -70,6 +76,32 @@ test('an address is written once, with its point, and can be chosen at once', as
   const address = await chosen;
   expect(address).toBeInstanceOf(SavedAddress);
   expect(address?.json).toMatchObject({ label: 'خانه', city: 'تهران', location: { lat: 35.7, lon: 51.4 } });
+});
+
+test('by keys one goes on beside an address that was deleted', async () => {
+  const { screen, pages, state, platform } = await open();
+  const book = new SavedAddressRepository(state.auth, platform.secureStore);
+  for (const label of ['خانه', 'کار', 'انبار'])
+    await book.save(await book.list(), undefined, { ...homeAddress, label });
+  pages.open({ kind: 'addressChoice', addressMap: undefined });
+  const menu = screen.getByRole('button', { name: 'کارهای نشانی کار' });
+  await expect.element(menu).toBeVisible();
+  (menu.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('menuitem', { name: 'حذف نشانی' })).toBeVisible();
+  await userEvent.keyboard('{End}{Enter}');
+  const sure = screen.getByRole('dialog').getByRole('button', { name: 'حذف' });
+  await expect.element(sure).toBeVisible();
+  (sure.element() as HTMLElement).focus();
+  // The answer takes longer than the question needs to go.
+  const { request } = state.auth;
+  vi.spyOn(state.auth, 'request').mockImplementation(async (...asked) => {
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return request.apply(state.auth, asked);
+  });
+  await userEvent.keyboard('{Enter}');
+  await expect.element(menu).not.toBeInTheDocument();
+  await expect.element(screen.getByRole('button', { name: /^انبار/ })).toHaveFocus();
 });
 
 test('a number that the phone fills in with its country fits once it is written as at home', async () => {

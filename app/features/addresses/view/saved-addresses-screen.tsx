@@ -99,7 +99,8 @@ function AddressBook(props: SavedAddressesScreenProps) {
                       />
                       <ZvObjectMenuButton
                         tooltip={`کارهای نشانی ${address.label}`}
-                        disabled={busy || pending}
+                        disabled={pending}
+                        busy={busy}
                         actions={ways.actionsFor(list, address)}
                       />
                     </Card>

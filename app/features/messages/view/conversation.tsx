@@ -24,6 +24,7 @@ import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { readFrom } from '../../../toolkit/pages/read-from.ts';
 import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { messageDate } from '../message-date.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './conversation.module.css';
@@ -47,6 +48,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
+  const isPending = useUnhurried(locked, busy);
   const notices = useRef<HTMLDivElement>(null);
   const send = async () => {
     if (!(await actions.send())) {
@@ -77,10 +79,10 @@ export function Conversation({ thread, actions }: ConversationProps) {
         </LazyScroller>
       </PullToRefresh>
       <Answers thread={thread} />
-      {(error !== undefined || locked || closed) && (
-        <Notices place={notices} thread={thread} actions={actions} />
+      {(error !== undefined || isPending || closed) && (
+        <Notices place={notices} thread={thread} actions={actions} isPending={isPending} />
       )}
-      {isLoaded && !closed && !locked && (
+      {isLoaded && !closed && !isPending && (
         <Composer thread={thread} onSend={() => void send()} onLost={() => readOutcome(notices)} />
       )}
     </>
@@ -207,15 +209,21 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
   );
 }
 
-function Notices({ place, thread, actions }: ConversationProps & { readonly place: Ref<HTMLDivElement> }) {
-  const { error, offline, locked, busy, closed, editable } = thread;
+interface NoticesProps extends ConversationProps {
+  readonly place: Ref<HTMLDivElement>;
+  /** Something was sent that has no answer yet. */
+  readonly isPending: boolean;
+}
+
+function Notices({ place, thread, actions, isPending }: NoticesProps) {
+  const { error, offline, busy, closed, editable } = thread;
   return (
     <div ref={place} className={styles.notices}>
       <ZvReadableColumn>
         <div className={styles.stack}>
           {error !== undefined && <MessageNotice text={error} offline={offline} />}
-          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
-          {closed && !locked && (
+          {isPending && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {closed && !isPending && (
             <Button
               variant="text"
               icon="forum"
@@ -240,7 +248,7 @@ interface ComposerProps {
 }
 
 function Composer({ thread, onSend, onLost }: ComposerProps) {
-  const { body, editable, fieldErrors } = thread;
+  const { body, busy, editable, fieldErrors } = thread;
   const composer = useRef<HTMLDivElement>(null);
   const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
   const lost = useEffectEvent(onLost);
@@ -269,6 +277,7 @@ function Composer({ thread, onSend, onLost }: ComposerProps) {
             icon="send"
             variant="filled"
             label="ارسال پیام"
+            busy={busy}
             disabled={!editable || body.trim() === ''}
             onClick={onSend}
           />

@@ -8,6 +8,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { RequestField } from '../../requests/request-field.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import { MessageNotice } from './message-notice.tsx';
@@ -26,6 +27,7 @@ export function NewTicket({
   actions: ThreadActions;
 }) {
   const { refreshing, busy, error, offline, schema, locked, editable } = useListenable(thread);
+  const isPending = useUnhurried(locked, busy);
   const scroller = useRef<HTMLDivElement>(null);
   const pending = useRef<HTMLElement>(null);
   const [checks] = useState(() => new FormChecks());
@@ -60,7 +62,7 @@ export function NewTicket({
             />
           )}
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
-          {locked && <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />}
+          {isPending && <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />}
           {(schema.canCreate || locked) && (
             <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (

@@ -12,7 +12,6 @@ import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
-import { useBrowse } from '../../product-actions/view/use-browse.tsx';
 import type { Order } from '../order.ts';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
 import styles from './orders-screen.module.css';
@@ -53,7 +52,6 @@ function Orders() {
 function OrderList({ state }: { state: OrdersState }) {
   const { orders, loading, error, listSession } = useListenable(state);
   const pages = usePages();
-  const browse = useBrowse();
   if (loading) {
     return (
       <div className={styles.loading}>
@@ -63,12 +61,7 @@ function OrderList({ state }: { state: OrdersState }) {
   }
   if (orders.length === 0) {
     return error === undefined ? (
-      <ZvEmpty
-        icon="receipt_long"
-        title="هنوز سفارشی ثبت نکرده‌اید"
-        actionLabel="دیدن محصولات"
-        onAction={browse}
-      />
+      <ZvEmpty icon="receipt_long" title="هنوز سفارشی ثبت نکرده‌اید" />
     ) : (
       <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
     );
