@@ -1,11 +1,9 @@
+import { checkoutJournalKey } from '../checkout/checkout-journal.ts';
+
 const namedKinds = ['address-draft', 'request-draft', 'messages'] as const;
 
 /** What an account can have left unsent on this device. */
 export type DraftKind = (typeof namedKinds)[number] | 'checkout';
-
-export function checkoutDraftKey(owner: number): string {
-  return `zelvora.checkout.${owner}`;
-}
 
 /** Where the phone remembers a form for requests, whoever fills it in. */
 export function requestFormKey(formType: string): string {
@@ -14,7 +12,7 @@ export function requestFormKey(formType: string): string {
 
 /** The kind of a draft of this account; nothing for every other text in the store. */
 export function draftKind(key: string, owner: number): DraftKind | undefined {
-  if (key === checkoutDraftKey(owner)) return 'checkout';
+  if (key === checkoutJournalKey(owner)) return 'checkout';
   return namedKinds.find((kind) => {
     const prefix = `zelvora.${kind}.${owner}.`;
     return key.startsWith(prefix) && /^[a-z0-9_-]{1,70}$/.test(key.slice(prefix.length));

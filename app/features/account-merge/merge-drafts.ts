@@ -8,8 +8,9 @@ import {
   textForm,
 } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
+import { checkoutJournalKey } from '../checkout/checkout-journal.ts';
 import { copyDraft, type HasRequest } from './copy-draft.ts';
-import { checkoutDraftKey, draftKind, draftsOf, requestFormKey, targetKey } from './draft-keys.ts';
+import { draftKind, draftsOf, requestFormKey, targetKey } from './draft-keys.ts';
 import { MergeDraftFailure } from './merge-draft-failure.ts';
 import {
   type CopyIntent,
@@ -134,7 +135,7 @@ export class MergeDrafts {
 
   /** Puts away a purchase that was never ordered, unless an order has been sent from it since. */
   async discardCheckout(owner: number): Promise<void> {
-    const key = checkoutDraftKey(owner);
+    const key = checkoutJournalKey(owner);
     const { operation = null } = parseObject(await this._vault.read(key));
     if (operation === null) await this._vault.write(key, '{}');
   }
