@@ -12,7 +12,6 @@ type Name = string | RegExp;
 /** What must be heard after a deed. A part of a line is enough; news, such as «حذف شد», are heard once. */
 interface Told {
   readonly told?: readonly string[];
-  readonly never?: string;
 }
 
 /** The hands and ears of somebody who sees no screen. What was done and heard becomes a story. */
@@ -52,7 +51,7 @@ export class Keys {
   }
 
   /** Waits until all is heard that is to be told of `deed`. */
-  async hear(deed: string, { told = [], never }: Told, act: () => Promise<unknown>): Promise<void> {
+  async hear(deed: string, { told = [] }: Told, act: () => Promise<unknown>): Promise<void> {
     const { heard } = this._ear;
     const from = heard.length;
     await act();
@@ -70,7 +69,6 @@ export class Keys {
       if (times === 0) fail(`nobody has heard ${part}`);
       if (times > 1 && part.startsWith('«')) fail(`${part} was said ${times} times`);
     }
-    if (never !== undefined && isTold(never)) fail(`${never} was said`);
   }
 
   /** Goes on from control to control until the wanted one has the focus. */

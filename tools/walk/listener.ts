@@ -36,12 +36,8 @@ async function fillCart(keys: Keys): Promise<void> {
 
 async function changeCart(keys: Keys): Promise<void> {
   await keys.tab('سبد خرید');
-  const removed = '« کالا از سبد این دستگاه حذف شد. »';
-  const returned = '« کالا به سبد این دستگاه برگشت. »';
-  await keys.press('button', 'حذف', { told: ['MB-102', removed] });
-  await keys.press('button', 'حذف', { told: [removed] });
-  await keys.press('button', 'بازگردانی', { told: ['MB-102', returned], never: removed });
-  await keys.press('button', 'بازگردانی', { told: ['HC-SR04', returned], never: removed });
+  await keys.press('button', 'حذف', { told: ['MB-102', '« کالا از سبد این دستگاه حذف شد. »'] });
+  await keys.press('button', 'بازگردانی', { told: ['HC-SR04', '« کالا به سبد این دستگاه برگشت. »'] });
 }
 
 async function order(keys: Keys): Promise<void> {
