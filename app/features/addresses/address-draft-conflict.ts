@@ -1,6 +1,6 @@
 import type { JsonValue } from '../../base/json.ts';
 
-/** A field that was changed here and in the account, to different values. */
+/** Merge conflict: a field that was changed here and in the account, to different values. */
 export interface AddressDraftConflict {
   readonly field: string;
   /** Null when the field was removed. */

@@ -37,13 +37,13 @@ const pauseMs = 250;
 const nothing: AddressSnapshot = { [locationKey]: null };
 const none: ReadonlySet<string> = new Set();
 
-/** All drafts of a store are written one after the other. */
+/** One write queue for each store. */
 const queues = new WeakMap<object, SerialChain>();
 
 /**
- * One address section of an account while it is edited, also without a connection and over a restart. What the
- * shopper has typed is never replaced by what the account says: where both have changed a field, the shopper decides.
- * A save without an answer is kept until the account shows whether it counted. This class sends nothing itself.
+ * Offline draft of one address section, with a three-way merge against the account: where both have changed a field,
+ * the shopper decides. A save without an answer is kept until the account shows whether it counted. This class sends
+ * nothing itself.
  */
 export class AddressDraftController extends ChangeNotifier {
   readonly owner: number;

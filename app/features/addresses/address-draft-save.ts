@@ -3,7 +3,7 @@ import { isInteger, isJsonObject, type JsonObject, objectMap, textForm } from '.
 import { AddressLocation } from './address-location.ts';
 import { type AddressSnapshot, copyJson, locationKey, storedSnapshot } from './address-snapshot.ts';
 
-/** What was sent to the account, or is about to be, as long as its outcome is not known. */
+/** Journal entry of a save whose outcome is not known yet. */
 export class AddressDraftSave {
   readonly record: Readonly<JsonObject>;
 

@@ -15,7 +15,7 @@ interface AddressDraftsOptions {
 
 const sections = ['billing', 'shipping'] as const;
 
-/** The drafts of both addresses of an account. There are none until the account has been heard, or was remembered. */
+/** The offline drafts of an account's billing and shipping address. There are none until its profile is known. */
 export class AddressDrafts {
   private readonly _options: AddressDraftsOptions;
   private readonly _drafts = new Map<AddressSection, AddressDraftController>();
@@ -80,7 +80,7 @@ export class AddressDrafts {
   }
 }
 
-/** What the account says of a section. */
+/** A section's fields and map point in the profile. */
 export function addressInProfile(profile: JsonObject, section: AddressSection) {
   return {
     values: objectMap(profile[section]),

@@ -8,7 +8,7 @@ export interface AddressOption {
   readonly label: string;
 }
 
-/** One field of an address, as the shop describes it and as the address's country wants it. */
+/** Form field of an address, with its validation rules: from the shop's schema and by the address's country. */
 export class AddressField {
   readonly key: string;
   readonly isIranian: boolean;

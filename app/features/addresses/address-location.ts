@@ -2,7 +2,7 @@ import { isJsonObject, type JsonObject, parseDecimal, textForm } from '../../bas
 
 const widestAccuracy = 100_000;
 
-/** The point on the map that makes an address easier to find. */
+/** Coordinates of an address. */
 export class AddressLocation {
   /** Degrees. */
   readonly lat: number;
@@ -41,7 +41,7 @@ export class AddressLocation {
   }
 }
 
-/** A number, or a text that is one. */
+/** Parses a number, or a text that is one. */
 export function decimalOf(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
   return parseDecimal(textForm(value));

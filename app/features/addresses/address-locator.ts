@@ -3,7 +3,7 @@ import { AddressLocation } from './address-location.ts';
 
 const channel = 'zelvora/location';
 
-/** Finds out where the phone is. */
+/** Geolocation of the phone. */
 export interface AddressLocator {
   /** Waits as long as the phone takes. Fails with a `HostError` that says why, or a `NoHandlerError`. */
   current(): Promise<AddressLocation | undefined>;

@@ -5,7 +5,7 @@ import { AddressLocation, decimalOf } from './address-location.ts';
 const longestTemplate = 2048;
 const longestAttribution = 200;
 
-/** The map that the shop lends: where its tiles come from, whom to thank for them, and what it shows first. */
+/** Configuration of the shop's map: tile server, attribution, and the first view. */
 export class AddressMapConfig {
   /** An address with "{z}", "{x}" and "{y}" for the tile's place. */
   readonly tileUrl: string;

@@ -6,14 +6,14 @@ import { AddressLocation } from './address-location.ts';
 /** The key under which a snapshot holds the address's point on the map, or null for none. */
 export const locationKey = '@location';
 
-/** The fields of an address section as they were at one moment, and its point on the map. */
+/** Snapshot of an address section: its fields, and its point on the map under `locationKey`. */
 export type AddressSnapshot = Readonly<JsonObject>;
 
 export function copyJson(value: AddressSnapshot): JsonObject {
   return JSON.parse(JSON.stringify(value)) as JsonObject;
 }
 
-/** What the shop says of a section. */
+/** Snapshot of what the shop says of a section. */
 export function shopSnapshot(
   values: Readonly<JsonObject>,
   location: AddressLocation | undefined,
@@ -26,7 +26,7 @@ export function shopSnapshot(
   return { ...copyJson(values), [locationKey]: point };
 }
 
-/** A snapshot that was stored; fails when its point is none. */
+/** Validates a persisted snapshot; fails when its point is none. */
 export function storedSnapshot(snapshot: AddressSnapshot): AddressSnapshot {
   const point = snapshot[locationKey];
   if (point === undefined || (point !== null && !AddressLocation.fromJson(point))) {
@@ -35,18 +35,18 @@ export function storedSnapshot(snapshot: AddressSnapshot): AddressSnapshot {
   return copyJson(snapshot);
 }
 
-/** The fields alone. */
+/** The fields without the point. */
 export function plainFields(snapshot: AddressSnapshot): JsonObject {
   const { [locationKey]: _, ...fields } = copyJson(snapshot);
   return fields;
 }
 
-/** A missing field is not the same as one that holds nothing. */
+/** Compares one field. Missing and null differ. */
 export function sameField(a: AddressSnapshot, b: AddressSnapshot, key: string): boolean {
   return Object.hasOwn(a, key) === Object.hasOwn(b, key) && sameJson(a[key], b[key]);
 }
 
-/** `target` with one field as `source` has it, or without it. */
+/** Copies one field from `source` into a copy of `target`, or removes it there. */
 export function withField(target: AddressSnapshot, source: AddressSnapshot, key: string): AddressSnapshot {
   if (Object.hasOwn(source, key)) return { ...target, [key]: source[key] as JsonValue };
   const { [key]: _, ...rest } = target;

@@ -1,4 +1,4 @@
 import { writtenNumber } from '../../base/written-number.ts';
 
-/** The number that a typed coordinate means. */
+/** Parses a typed coordinate, also one in Persian digits. */
 export const coordinateInput: (text: string) => number | undefined = writtenNumber;

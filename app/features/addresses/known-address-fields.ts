@@ -9,7 +9,7 @@ interface KnownAddressField {
   readonly iranianWords?: { readonly label: string; readonly hint: string };
 }
 
-/** What the application knows of the fields of an address besides what the shop tells of them. */
+/** Traits of the known address fields, by key: autofill token, kind of input, order and labels in Iran. */
 const knownAddressFields: Readonly<Record<string, KnownAddressField>> = {
   first_name: { autofill: 'given-name' },
   last_name: { autofill: 'family-name' },

@@ -10,15 +10,15 @@ import type { Platform } from '../../platform/platform.ts';
 
 const disk = { folder: 'map-tiles', maxFiles: 20_000, maxBytes: 67_108_864 };
 const largestTile = 2_097_152;
-/** Before a lost tile is asked for again. */
+/** Pause before a lost tile is asked for again. */
 const waits = [500, 1500];
-/** Map services want to know who asks. */
+/** User agent: map services want to know who asks. */
 const userAgent = `Zelvora/0.1 (${buildSettings.applicationId}; ${shopOrigin})`;
 
-/** All maps of a phone share their room on its disk. */
+/** One disk cache for all maps of the phone. */
 const stores = new WeakMap<Platform['files'], ImageFileStore>();
 
-/** The square pictures that a map is made of: from the phone's disk, or through the host from the map service. */
+/** Loads map tiles through the host, with a cache on the phone's disk. */
 export class MapTiles {
   private readonly _template: string;
   private readonly _http: BoundedHttp;

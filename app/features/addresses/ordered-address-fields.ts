@@ -1,7 +1,7 @@
 import { type JsonObject, objectList } from '../../base/json.ts';
 import { knownAddressField } from './known-address-fields.ts';
 
-/** The fields that the shop asks for, in the order in which an address of this country is entered. */
+/** Sorts the fields of the shop's schema as an address of this country is entered. */
 export function orderedAddressFields(fields: unknown, country: string): JsonObject[] {
   const all = objectList(fields);
   if (country !== 'IR') return all;

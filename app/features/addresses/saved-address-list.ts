@@ -2,7 +2,7 @@ import { FormatError } from '../../base/errors.ts';
 import { intValue, isJsonObject, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { SavedAddress } from './saved-address.ts';
 
-/** The account's address book as it was last read. */
+/** The account's address book, parsed and validated as a whole. */
 export class SavedAddressList {
   /** Rises with every change of the book. */
   readonly revision: number;

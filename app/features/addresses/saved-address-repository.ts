@@ -18,13 +18,13 @@ import { SavedAddressList } from './saved-address-list.ts';
 
 const book = '/account/addresses';
 
-/** Which writes run, by their record's key: at most one for an account, whoever asks for it. */
+/** Single flight: the running write of each account, by the key of its journal. */
 const writes = new Map<string, Promise<unknown>>();
 
 /**
- * The address book of the account that is signed in when the repository is made. A write is recorded with its
- * operation id before it is sent, and its record stays until the shop has told its outcome: until then no other
- * write starts, so that none is done twice and none is forgotten.
+ * Client of the account's address book, bound to the session in which it is made. A write is journaled with its
+ * idempotency key before it is sent, and stays there until the shop has told its outcome. Until then no other write
+ * starts.
  */
 export class SavedAddressRepository {
   private readonly _auth: Account;

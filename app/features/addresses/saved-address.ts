@@ -16,7 +16,7 @@ export const editableKeys = [
   'postcode',
 ] as const;
 
-/** One address of the account's book, as the shop knows it under this revision. */
+/** Address of the book, parsed and validated, at one revision. */
 export class SavedAddress {
   /** Everything that the shop says of it. */
   readonly json: Readonly<JsonObject>;

@@ -12,7 +12,7 @@ interface ConversationPage extends ListedPage<JsonObject> {
   readonly isFirst: boolean;
 }
 
-/** The shop's list of conversations: all of them, or those that a search finds. */
+/** Paginated list of the shop's conversations, with full-text search. */
 export class ConversationList extends ShopList<JsonObject, ConversationPage> {
   query = '';
   /** The shop could not be asked last time. */

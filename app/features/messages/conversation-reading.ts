@@ -21,7 +21,7 @@ interface Answer {
   readonly newest: JsonObject | undefined;
 }
 
-/** What the shop tells of one conversation: how it stands, and its messages page by page. */
+/** Reads one conversation from the shop: its ticket, and its messages with cursor pagination. */
 export class ConversationReading extends ShopReading<Answer> {
   ticket: JsonObject = {};
   pages = new MessagePages();

@@ -7,10 +7,10 @@ import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
 
 const scope = 'list';
-/** How many conversations the phone remembers. */
+/** How many conversations are cached. */
 const remembered = 100;
 
-/** The shopper's conversations with the support: first those that the phone remembers, then what the shop tells. */
+/** The list of conversations, stale while revalidate: the cached first page shows until the shop has answered. */
 export class MessageCenterController extends ScopedMessages {
   /** What the phone remembers has been read: until then an empty list says nothing. */
   restored = false;

@@ -1,7 +1,7 @@
 import { parseInstant } from '../../base/instant.ts';
 import { persianDate, persianTime } from '../../base/persian-dates.ts';
 
-/** The day of an instant as the phone's calendar has it, or its time of day; the empty text when there is none. */
+/** Formats an ISO date as a day of the Persian calendar, or as a time of day; empty when it can't be read. */
 export function messageDate(value: unknown, time = false): string {
   const instant = parseInstant(value);
   if (instant === undefined) return '';

@@ -21,8 +21,8 @@ type Ask = () => Promise<JsonObject>;
 type OnFailure = (error: unknown) => unknown;
 
 /**
- * Outbox for one write at a time. The operation is journaled with its id before it is sent, and stays until the shop
- * has decided on it. Only the shopper sends it again; under its id it counts once.
+ * Outbox for one write at a time. The operation is journaled with its idempotency key before it is sent, and stays
+ * until the shop has decided on it. Only the shopper sends it again.
  */
 export class MessageDelivery {
   /** The operation that has no answer yet; empty when there is none. */

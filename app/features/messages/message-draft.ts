@@ -1,7 +1,7 @@
 import { type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
 import type { MessageSchema } from './message-schema.ts';
 
-/** What the shopper has written and not sent yet, with what she has to mend in it. */
+/** Draft of a message, with its validation errors by field. */
 export class MessageDraft {
   values: Readonly<JsonObject> = {};
   errors: Readonly<Record<string, string>> = {};

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../base/json.ts';
 import type { Account } from '../../data/session/account.ts';
 
-/** The way to the shop's support, on behalf of whoever is signed in. */
+/** Authenticated requests to the shop's support. */
 export interface MessageGateway {
   readonly signedIn: boolean;
   /** The account's number, 0 when there is none. */

@@ -3,7 +3,7 @@ import { requestUuid } from '../../base/uuid.ts';
 
 export type OperationKind = 'create' | 'reply' | 'close' | 'reopen';
 
-/** A write as the phone records it before it leaves: with its id, its way and exactly what is sent. */
+/** Journal entry of one write: its idempotency key, its endpoint, and the payload exactly as it is sent. */
 export type MessageOperation = Readonly<JsonObject>;
 
 const endpointShape = /^\/account\/messages(?:\/[1-9][0-9]*\/(?:messages|close|reopen))?$/;
@@ -18,7 +18,7 @@ export function createOperation(
   return Object.freeze({ operation_id: id, endpoint, kind, payload, state: 'pending' });
 }
 
-/** Where the operation is sent and with what; nothing when its record leads elsewhere. */
+/** The request of a journal entry; nothing when the entry is damaged, so that it can never lead to another endpoint. */
 export function requestOf(
   operation: MessageOperation,
 ): { endpoint: string; payload: JsonObject } | undefined {
@@ -28,7 +28,7 @@ export function requestOf(
   return isWhole ? { endpoint, payload } : undefined;
 }
 
-/** What the shopper has written; empty where only a conversation is closed or opened again. */
+/** The text of the message; empty where a conversation is only closed or reopened. */
 export function wordsOf(operation: MessageOperation): string {
   return textForm(objectMap(operation.payload).body);
 }

@@ -1,6 +1,6 @@
 import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 
-/** The messages of a conversation that are known, put together from pages that each begin at the newest end. */
+/** Merges the pages of a conversation by message id, and knows where a gap between them is left. */
 export class MessagePages {
   /** The oldest first. */
   messages: readonly JsonObject[];

@@ -2,7 +2,7 @@ import { type JsonObject, objectList } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { RequestField } from '../requests/request-field.ts';
 
-/** What the shop wants to know with a new question, and what it calls the states of a conversation. */
+/** The form of a new conversation as the shop defines it, and its labels for the states of a ticket. */
 export class MessageSchema {
   /** As the shop has sent it. */
   readonly json: JsonObject;

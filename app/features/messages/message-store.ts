@@ -5,10 +5,10 @@ import type { SecureStore } from '../../platform/platform.ts';
 
 export type MessageVault = Pick<SecureStore, 'read' | 'write'>;
 
-/** Whoever writes into a vault waits for those before: a page that opens finds what the last one has left. */
+/** One write queue for each vault: a page that opens reads what the last one has written. */
 const queues = new WeakMap<MessageVault, SerialChain>();
 
-/** What the phone remembers of an account's conversations: drafts, last lines, and what waits for an answer. */
+/** Persists an account's conversations in the secure store: drafts, newest messages, and pending writes. */
 export class MessageStore {
   private readonly _vault: MessageVault;
   private readonly _queue: SerialChain;

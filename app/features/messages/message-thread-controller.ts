@@ -19,13 +19,13 @@ import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
 
-/** How many messages the phone remembers of a conversation. */
+/** How many messages of a conversation are persisted. */
 const remembered = 80;
 const saveDelayMs = 300;
 
 /**
- * One conversation with the support, or the form that begins a new one: what the shop tells of it, what the shopper
- * writes, and the way of what she has sent. All of it stands in one record on the phone.
+ * Controller of one conversation with the support, or of the form that begins a new one. It joins what the shop tells,
+ * the shopper's draft and the outbox, and persists them in one record.
  */
 export class MessageThreadController extends ScopedMessages {
   /** None for a conversation that has yet to begin. */

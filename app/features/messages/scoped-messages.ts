@@ -5,7 +5,7 @@ import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 
-/** What belongs to one sign-in, and falls silent for good when that ends. */
+/** Binds a controller to the session in which it was made. After that has ended it neither asks nor notifies. */
 export abstract class ScopedMessages extends ChangeNotifier {
   readonly gateway: MessageGateway;
   readonly store: MessageStore;

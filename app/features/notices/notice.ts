@@ -3,7 +3,7 @@ import { intValue, type JsonObject, objectList, textForm } from '../../base/json
 import { orderKind } from '../../data/live/event-kinds.ts';
 import { OrderNotice } from './order-notice.ts';
 
-/** A notification of the account's inbox. What the shop leaves out, or what can't be read, is missing. */
+/** Notification of the account's inbox, parsed from the shop's JSON. What can't be read is missing. */
 export class Notice {
   readonly eventId: string;
   readonly title: string | undefined;

@@ -11,7 +11,7 @@ const longestLabel = 48;
 /** In digits. */
 const longestNumber = 16;
 
-/** What a notification says about an order. */
+/** The status of an order as a notification tells it. */
 export class OrderNotice {
   readonly eventId: string;
   /** The shop's word for it, such as "completed", or the empty text. */
@@ -52,7 +52,7 @@ export class OrderNotice {
   }
 }
 
-/** Where the inbox tells of one event alone. */
+/** Path of the inbox page that holds one event alone. */
 export function inboxPathOf(eventId: string): string {
   const next = BigInt(noticeNumber(eventId) ?? 0) + 1n;
   return `/account/notifications?before=${next}&limit=1`;

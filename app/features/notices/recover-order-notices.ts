@@ -18,7 +18,7 @@ export interface OrderNoticeRecovery {
 const waitsMs = [0, 400, 800];
 const pageSize = 30;
 
-/** Finds the notifications that belong to announced order events. Fails when the inbox can't be read. */
+/** Looks up the notifications of announced events, with a few retries. Fails when the inbox can't be read. */
 export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promise<void> {
   const { isCurrent, eventIds, onItems, readInbox, clock = systemClock } = recovery;
   const pending = new Set([...eventIds].filter((id) => OrderNotice.validEvent(id)));

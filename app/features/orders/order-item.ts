@@ -1,7 +1,7 @@
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 
-/** One kind of goods in an order. Numbers are kept as the shop has written them. */
+/** Line item of an order. Numbers are kept as the shop has written them. */
 export class OrderItem {
   readonly name: string;
   readonly quantity: string;

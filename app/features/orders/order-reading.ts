@@ -7,7 +7,7 @@ const notYours = 'این سفارش در حساب شما در دسترس نیس�
 
 type Account = Pick<AuthController, 'hasAccount' | 'sessionIdentity' | 'orderById'>;
 
-/** One order, for the sign-in that was told of it and for no other. */
+/** Loads one order, bound to the session that was told of it. */
 export class OrderReading extends ShopReading<Order> {
   readonly session: string | undefined;
   private readonly _auth: Account;

@@ -13,7 +13,7 @@ interface OrderState {
   readonly tint?: 'primary' | 'error';
 }
 
-/** What the shopper is told of an order in each state, by the shop's word for it. Each place has words of its own. */
+/** Labels and colours of each order status, by its slug. Each place has words of its own. */
 export const orderStates: ReadonlyMap<string, OrderState> = new Map<string, OrderState>([
   ['pending', { name: 'در انتظار پرداخت', widget: 'در انتظار پرداخت', tint: 'primary' }],
   ['processing', { name: 'در حال آماده‌سازی', widget: 'در حال پردازش', tint: 'primary' }],
@@ -34,7 +34,7 @@ export const orderStates: ReadonlyMap<string, OrderState> = new Map<string, Orde
   ['pending-deposit', { widget: 'در انتظار پرداخت بیعانه' }],
 ]);
 
-/** How an order stands, in Persian. A word of the shop's own stays as it is. */
+/** Persian label of an order status; an unknown slug stays as it is. */
 export function orderStatus(status: string): string {
   return orderStates.get(status)?.name ?? status;
 }

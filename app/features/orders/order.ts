@@ -4,7 +4,7 @@ import { type BankTransfer, bankTransferOf } from '../checkout/bank-transfer.ts'
 import { PaymentNavigation } from '../checkout/payment-navigation.ts';
 import { OrderItem } from './order-item.ts';
 
-/** An order of the account as the shop has told it. What it leaves out is empty. */
+/** An order, parsed from the shop's JSON. What is missing there is empty. */
 export class Order {
   /** In digits; there may be more of them than a number holds. */
   readonly id: string;

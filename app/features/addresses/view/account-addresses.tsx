@@ -4,7 +4,7 @@ import { AddressMapConfig } from '../address-map-config.ts';
 import { AddressesScreen } from './addresses-screen.tsx';
 import { SavedAddressesScreen } from './saved-addresses-screen.tsx';
 
-/** The addresses of the account: a book of any number, or those for billing and shipping, as the shop has it. */
+/** The address book, or the form for billing and shipping where the shop has no book. */
 export function AccountAddresses({ section }: { section: 'billing' | 'shipping' }) {
   const hub = useAppState();
   // A page does not change under the shopper's hands when the shop changes its mind.

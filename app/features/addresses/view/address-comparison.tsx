@@ -2,7 +2,7 @@ import { type JsonValue, textForm } from '../../../base/json.ts';
 import { AddressLocation } from '../address-location.ts';
 import styles from './address-comparison.module.css';
 
-/** Values side by side, to be chosen from: each with whose it is. */
+/** Compares values in rows, each with its caption. */
 export function AddressComparison({ rows }: { rows: readonly (readonly [caption: string, JsonValue])[] }) {
   return (
     <dl className={styles.rows}>

@@ -7,7 +7,7 @@ import { AddressComparison } from './address-comparison.tsx';
 import styles from './address-dialogs.module.css';
 import type { AddressesState } from './addresses-state.ts';
 
-/** Before the page is left with work that the account does not have. */
+/** Dialog before the page is left with unsaved work. */
 export function LeaveQuestion({
   state,
   onAnswer,
@@ -74,7 +74,7 @@ export function DiscardQuestion({
   );
 }
 
-/** A save without an answer beside what the account says now. */
+/** Dialog that compares a save without an answer with what the account says now. */
 export function PendingSaveReview({
   state,
   draft,

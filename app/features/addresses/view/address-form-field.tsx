@@ -25,8 +25,8 @@ export interface AddressFormFieldProps {
 }
 
 /**
- * A field of an address: a text, or a choice where the shop names the values. It keeps what it holds until its
- * `key` changes, so give it a new one when it must begin afresh.
+ * Text input of an address field, or a select where the shop names the values. It is uncontrolled and keeps what it
+ * holds until its `key` changes, so give it a new one when it must begin afresh.
  */
 export function AddressFormField({ field, values, ...rest }: AddressFormFieldProps) {
   const described = new AddressField(field, values);
@@ -100,7 +100,7 @@ function firstText(field: AddressField): string {
   return field.isPhone ? persianPhoneDisplay(field.value, { groupLandline: false }) : field.value;
 }
 
-/** Which keys the phone offers, and what becomes of the digits that they write. */
+/** Keyboard type and input formatters of a field. */
 function keyboardOf({ isPhone, isEmail, isPostcode, isIranian }: AddressField) {
   if (isPhone) return { inputMode: 'tel', formatters: [persianPhoneInput] } as const;
   if (isEmail) return { inputMode: 'email', autoCapitalize: 'off', spellCheck: false } as const;

@@ -3,7 +3,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import type { AddressLocation } from '../address-location.ts';
 import styles from './address-location-card.module.css';
 
-/** The point of an address on the map, and the ways to set and remove it. Without its action a button is off. */
+/** Card with the coordinates of an address, to set and to remove. Without its action a button is disabled. */
 export function AddressLocationCard({
   location,
   onPick,

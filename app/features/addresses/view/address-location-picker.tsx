@@ -24,8 +24,8 @@ interface AddressLocationPickerProps {
 }
 
 /**
- * Chooses the point of an address; the page closes with it. Without a map there are other ways. Where somebody lives
- * is for nobody else to see: the page goes with the sign-in in which it was opened.
+ * Location picker: by map, by the phone's position, or by typed coordinates. The page closes with the point, and
+ * belongs to the session in which it was opened.
  */
 export function AddressLocationPicker({ addressMap, initial }: AddressLocationPickerProps) {
   const { auth, platform } = useAppState();

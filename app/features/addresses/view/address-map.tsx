@@ -17,7 +17,7 @@ export interface AddressMapProps extends Pick<LeafletMapOptions, 'onTap' | 'onGe
   readonly onHoles: (hasHoles: boolean) => void;
 }
 
-/** The shop's map, to be moved and touched. Its code comes with the first map that is shown. */
+/** Interactive map of the shop. Its library is loaded lazily, with the first map that is shown. */
 export function AddressMap({ config, initial, onReady, onHoles, ...listeners }: AddressMapProps) {
   const { platform, recovery } = useAppState();
   const element = useRef<HTMLDivElement>(null);

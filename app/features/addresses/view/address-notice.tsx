@@ -4,7 +4,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import styles from './address-notice.module.css';
 
-/** Tells something about the page's addresses, with what can be done. Its page reads it aloud when it comes. */
+/** Notice about the page's addresses, with its actions. The page reads it out when it comes. */
 export function AddressNotice({
   icon,
   title,

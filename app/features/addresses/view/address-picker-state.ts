@@ -6,7 +6,7 @@ import type { AddressLocation } from '../address-location.ts';
 import type { AddressLocator } from '../address-locator.ts';
 import type { AddressMapConfig } from '../address-map-config.ts';
 
-/** The map as the picker moves it. */
+/** Camera of the map, as far as the picker moves it. */
 export interface MapCamera {
   readonly center: AddressLocation;
   readonly zoom: number;
@@ -23,7 +23,7 @@ const failures: ReadonlyMap<string, string> = new Map([
   ['cancelled', 'دریافت موقعیت متوقف شد. دوباره تلاش کنید یا نقطه را دستی انتخاب کنید.'],
 ]);
 
-/** The choice of one point, by map, by the phone's own position or by numbers. What is chosen by hand wins. */
+/** State of the location picker. What is chosen by hand wins over a position that arrives late. */
 export class AddressPickerState extends ChangeNotifier {
   private readonly _locator: AddressLocator;
   private readonly _config: AddressMapConfig | undefined;

@@ -41,7 +41,7 @@ interface AddressesScreenProps {
   readonly locations: boolean;
 }
 
-/** The billing and the shipping address of the account, for a shop without an address book. */
+/** Form for the profile's billing and shipping address, for a shop without an address book. */
 export function AddressesScreen(props: AddressesScreenProps) {
   const { auth } = useAppState();
   return (
@@ -115,7 +115,7 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
   );
 }
 
-/** Whoever leaves with unsaved work is asked what shall become of it. */
+/** Guards the way back: asks what shall become of unsaved work. */
 function useExit(state: AddressesState): void {
   const stack = usePageStack();
   const { route } = useRoute();

@@ -30,8 +30,8 @@ export interface AddressesOptions {
 }
 
 /**
- * The two addresses of the profile, edited through a draft each. Whatever arrives after the shopper has signed out or
- * left changes nothing any more.
+ * State of the form for the profile's billing and shipping address, with an offline draft for each. Late answers count
+ * only for the session that opened the page.
  */
 export class AddressesState extends ChangeNotifier {
   isCutOff = false;

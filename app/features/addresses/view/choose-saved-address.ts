@@ -2,7 +2,7 @@ import type { Pages } from '../../../app-state/pages.ts';
 import type { AddressMapConfig } from '../address-map-config.ts';
 import { SavedAddress } from '../saved-address.ts';
 
-/** Lets the shopper choose an address of the book, or add one; nothing when they leave without. */
+/** Opens the address book to choose from; gives nothing when the shopper leaves without an address. */
 export async function chooseSavedAddress(
   pages: Pages,
   addressMap: AddressMapConfig | undefined,

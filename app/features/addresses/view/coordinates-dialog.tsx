@@ -8,7 +8,7 @@ import { AddressLocation } from '../address-location.ts';
 import { coordinateInput } from '../coordinate-input.ts';
 import styles from './coordinates-dialog.module.css';
 
-/** Takes a point as two numbers; closes without one when the shopper gives up. */
+/** Dialog for latitude and longitude; closes without a point when the shopper cancels. */
 export function CoordinatesDialog({
   initial,
   onClose,

@@ -29,7 +29,7 @@ interface SmoothMoves {
   _moveEnd(zoomChanged: boolean): void;
 }
 
-/** The map itself: tiles that come through the host, and all that fingers and mouse can do with it. */
+/** Leaflet with tiles that come through the host, and with gestures of our own. */
 export class LeafletMap implements MapCamera {
   private readonly _options: LeafletMapOptions;
   private readonly _map: Leaflet;
@@ -182,7 +182,7 @@ function bounded(latitude: number): number {
   return Math.min(highestLatitude, Math.max(-highestLatitude, latitude));
 }
 
-/** The map goes around the earth more than once; a place is named only one way. */
+/** Wraps the longitude: the map goes around the earth more than once. */
 function pointOf(place: LatLng): AddressLocation {
   const { lat, lng } = place.wrap();
   return new AddressLocation(Math.min(90, Math.max(-90, lat)), lng);

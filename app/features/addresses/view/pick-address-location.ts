@@ -2,7 +2,7 @@ import type { Pages } from '../../../app-state/pages.ts';
 import { AddressLocation } from '../address-location.ts';
 import type { AddressMapConfig } from '../address-map-config.ts';
 
-/** Lets the shopper choose the point of an address on a map; nothing when they leave without. */
+/** Opens the map picker; gives nothing when the shopper leaves without a point. */
 export async function pickAddressLocation(
   pages: Pages,
   addressMap: AddressMapConfig | undefined,

@@ -10,7 +10,7 @@ import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
 import { isOpen } from './saved-addresses-state.ts';
 
-/** One address while it is written. Nothing typed is lost to a refusal. */
+/** State of the address form. Nothing typed is lost to a refusal. */
 export class SavedAddressEditorState extends ChangeNotifier {
   isCutOff = false;
   private readonly _repository: SavedAddressRepository;

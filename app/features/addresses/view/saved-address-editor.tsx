@@ -33,7 +33,7 @@ interface SavedAddressEditorProps {
   readonly onClose: (saved?: SavedAddress) => void;
 }
 
-/** The page on which one address of the book is written. */
+/** Form for one address of the book. */
 export function SavedAddressEditor(props: SavedAddressEditorProps) {
   const { auth } = useAppState();
   return (
@@ -50,13 +50,17 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
     (state) => void state.open(),
     [],
   );
-  const { busy, error, ready } = useListenable(state, ({ busy, error, ready }) => ({ busy, error, ready }));
-  // The button that leads here stands at the other end of the form.
+  const { busy, error, ready, unsettled } = useListenable(state, ({ busy, error, ready, unsettled }) => ({
+    busy,
+    error,
+    ready,
+    unsettled,
+  }));
+  // The button that was pressed stands at the other end of the form. Once it has become the way on, she stays there.
   const fault = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
-    if (error !== undefined) fault.current?.scrollIntoView({ block: 'center' });
-  }, [error]);
-
+    if (error !== undefined && !unsettled) fault.current?.scrollIntoView({ block: 'center' });
+  }, [error, unsettled]);
   const save = async () => {
     const saved = await state.save();
     if (!saved || !context.mounted) return;

@@ -32,7 +32,7 @@ interface SavedAddressesScreenProps {
   readonly selecting: boolean;
 }
 
-/** The account's address book. */
+/** The account's address book, also for choosing an address in the checkout. */
 export function SavedAddressesScreen(props: SavedAddressesScreenProps) {
   const { auth } = useAppState();
   return (
@@ -123,7 +123,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
   );
 }
 
-/** What can be done with the addresses. A page that selects closes with the first one that is chosen or saved. */
+/** Actions of the address book. A page that selects closes with the first address that is chosen or saved. */
 function useAddressWays(state: SavedAddressesState, { addressMap, selecting }: SavedAddressesScreenProps) {
   const context = useViewContext();
   const stack = usePageStack();

@@ -4,10 +4,7 @@ import { addressFailureMessage } from '../address-failure.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
 
-/**
- * What the page of the address book knows. As long as the outcome of a write is open, nothing else can be written;
- * that it can't be found out counts as open too.
- */
+/** State of the address book's page. While a write is pending, or may be, nothing else can be written. */
 export class SavedAddressesState extends ChangeNotifier {
   isCutOff = false;
   readonly repository: SavedAddressRepository;
@@ -69,7 +66,7 @@ export class SavedAddressesState extends ChangeNotifier {
   }
 }
 
-/** Whether a write is recorded whose outcome nobody knows. */
+/** Whether the journal holds a write without an outcome. */
 export async function isOpen(repository: SavedAddressRepository): Promise<boolean> {
   try {
     return Object.keys(await repository.pending()).length > 0;

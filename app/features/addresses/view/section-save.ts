@@ -6,7 +6,7 @@ import type { AddressDraftSave } from '../address-draft-save.ts';
 import { addressInProfile } from '../address-drafts.ts';
 import { orderedAddressFields } from '../ordered-address-fields.ts';
 
-/** What the page does for its state while an address is saved. */
+/** Callbacks into the page while an address is saved. */
 export interface AddressesPage {
   /** Checks the form as it is on the screen, and shows what is wrong. */
   validate(): boolean;
@@ -26,7 +26,7 @@ interface SaveParts {
   readonly isActive: () => boolean;
 }
 
-/** By these the account says that it has stored nothing. */
+/** Error codes of a refusal: the account has stored nothing. */
 const refusals: readonly unknown[] = [
   'unsupported_profile_field',
   'invalid_address',
@@ -35,7 +35,7 @@ const refusals: readonly unknown[] = [
   'invalid_address_location',
 ];
 
-/** One save of a section, from the last look at its form to the account's word. */
+/** One save of a section: validates it, journals it, sends it, and settles its outcome. */
 export class SectionSave {
   private readonly _parts: SaveParts;
   /** Recorded, and sent or about to be. */

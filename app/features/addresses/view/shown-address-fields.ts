@@ -20,7 +20,7 @@ interface FieldText {
   readonly controller: ValueNotifier<string>;
 }
 
-/** What the shopper sees in the fields of both sections, also while the other one is on the screen. */
+/** Text controllers of the form fields of both sections, kept while the other section is shown. */
 export class ShownAddressFields {
   private readonly _texts = new Map<string, FieldText>();
   /** What stands in the fields with a choice, and how often it was changed by somebody else. */

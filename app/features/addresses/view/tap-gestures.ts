@@ -24,8 +24,8 @@ export interface TapActions {
 }
 
 /**
- * Tells a tap from a double tap and from a double tap that goes on as a drag. The map below never hears of the
- * second press, or it would drag along.
+ * Gesture recognizer for tap, double tap, and double tap with a drag. The map below never hears of the second press, or
+ * it would drag along.
  */
 export class TapGestures {
   private readonly _actions: TapActions;

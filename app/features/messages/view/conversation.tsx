@@ -40,10 +40,10 @@ interface ConversationProps {
   readonly actions: ThreadActions;
 }
 
-/** So near to the oldest line, the ones before it are fetched. */
+/** Infinite scroll: so near to the oldest message, the page before it is fetched. */
 const nearOldest = 240;
 
-/** What was said, the newest at the bottom, and the field for the next message. */
+/** Chat view: messages with the newest at the bottom, and the composer. */
 export function Conversation({ thread, actions }: ConversationProps) {
   const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
@@ -89,7 +89,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   );
 }
 
-/** Says that the shop has a message after all that it had not answered at once. */
+/** Tells screen readers when a message that had no answer turns out to have arrived. */
 function useArrival({ locked, busy, body }: Readonly<MessageThreadController>): void {
   const wasUnanswered = useRef(false);
   useEffect(() => {
@@ -118,7 +118,7 @@ function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<Messa
   );
 }
 
-/** Says what the support has just answered to whoever does not see it. */
+/** Live region: reads out what the support has just answered. */
 function Answers({ thread: { answers } }: { thread: Readonly<MessageThreadController> }) {
   const words = answers.map(({ body }) => textForm(body)).join('\n');
   return (

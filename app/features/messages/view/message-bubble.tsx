@@ -5,7 +5,7 @@ import { classNames } from '../../../toolkit/class-names.ts';
 import { messageDate } from '../message-date.ts';
 import styles from './message-bubble.module.css';
 
-/** One message, at the side of whoever wrote it. */
+/** Chat bubble, at the side of its sender. */
 export const MessageBubble = memo(function MessageBubble({ message }: { message: JsonObject }) {
   const isMine = message.sender_role === 'customer';
   return (

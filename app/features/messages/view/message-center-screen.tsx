@@ -31,7 +31,7 @@ import { TicketCard } from './ticket-card.tsx';
 const searchDelayMs = 350;
 const nearEnd = 420;
 
-/** All conversations of the shopper with the support, and the way to a new one. */
+/** List of the shopper's conversations with the support, with search. */
 export function MessageCenterScreen() {
   const { auth } = useAppState();
   return (
@@ -161,7 +161,7 @@ function NoConversations({ center, onOpen }: { center: Readonly<MessageCenterCon
   );
 }
 
-/** Waits until the shopper has stopped typing. */
+/** Search field, debounced. */
 function Search({ onSearch }: { onSearch: (text: string) => void }) {
   const [text, setText] = useState('');
   const timer = useRef<Timer>(undefined);

@@ -3,7 +3,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './message-notice.module.css';
 
-/** Says what stands in the way, and offers to try again. */
+/** Inline notice of a failure, with an optional retry button. */
 export function MessageNotice({
   text,
   offline = false,

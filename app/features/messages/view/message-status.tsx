@@ -1,6 +1,6 @@
 import styles from './message-status.module.css';
 
-/** A few words that stand out: how a conversation stands, or the day on which something was said. */
+/** Small tinted chip: the state of a ticket, or the date between messages. */
 export function MessageStatus({ text }: { text: string }) {
   return <span className={styles.status}>{text}</span>;
 }

@@ -38,7 +38,7 @@ export function MessageThreadScreen(props: MessageThreadProps) {
   );
 }
 
-/** What the shopper can do with a conversation. */
+/** What the views of a conversation call. */
 export interface ThreadActions {
   /** True when the shop has the message. */
   readonly send: () => Promise<boolean>;

@@ -18,7 +18,7 @@ import { PendingMessage } from './pending-message.tsx';
 import { readOutcome } from './read-outcome.ts';
 import { TicketField } from './ticket-field.tsx';
 
-/** The form that begins a conversation: the shop says what it wants to know. */
+/** Form of a new conversation, built from the shop's schema. */
 export function NewTicket({
   thread,
   actions,

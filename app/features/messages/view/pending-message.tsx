@@ -6,7 +6,7 @@ import { wordsOf } from '../message-operation.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './pending-message.module.css';
 
-/** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
+/** The pending message, with the two ways out: to read its outcome back, or to send it again. */
 export function PendingMessage({
   place,
   thread: { busy, pending },

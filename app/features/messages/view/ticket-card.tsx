@@ -10,7 +10,7 @@ import type { MessageSchema } from '../message-schema.ts';
 import { MessageStatus } from './message-status.tsx';
 import styles from './ticket-card.module.css';
 
-/** One conversation in the list: what it is about, what was said last, and how many answers are new. */
+/** Row of a conversation: subject, last message, and a badge for unread answers. */
 export function TicketCard({
   ticket,
   schema,

@@ -6,7 +6,7 @@ import type { RequestField } from '../../requests/request-field.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './ticket-field.module.css';
 
-/** One field of a new conversation. */
+/** Form field of a new conversation, by its type in the schema. */
 export function TicketField({
   field,
   thread,

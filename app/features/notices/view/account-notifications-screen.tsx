@@ -20,7 +20,7 @@ import styles from './account-notifications-screen.module.css';
 import { AccountNotificationsState } from './account-notifications-state.ts';
 import { OrderPushCard } from './order-push-card.tsx';
 
-/** What the shop has told the account of its orders. With an event, the order that it tells of opens at once. */
+/** Inbox of the account's notifications. With an event, the order that it tells of opens at once. */
 export function AccountNotificationsScreen({ eventId }: { readonly eventId?: string | undefined }) {
   const { auth } = useAppState();
   return (

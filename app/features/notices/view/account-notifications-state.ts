@@ -18,7 +18,7 @@ interface InboxPage extends ListedPage<Notice> {
 
 const inboxPath = '/account/notifications?limit=30';
 
-/** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
+/** Paginated inbox of the session that opened the page; for any other it neither loads nor shows anything. */
 export class AccountNotificationsState extends ShopList<Notice, InboxPage> {
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;

@@ -6,7 +6,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import type { AccountNotificationsState } from './account-notifications-state.ts';
 
-/** Whether this phone tells of orders while the application is closed. */
+/** Switch for push notifications about orders on this phone. */
 export function OrderPushCard({ state }: { state: AccountNotificationsState }) {
   const hub = useAppState();
   const context = useViewContext();

@@ -30,7 +30,7 @@ interface OrderDetailsScreenProps {
   readonly sessionId: string | undefined;
 }
 
-/** One order with what was bought. */
+/** Order details: status, amount, payment and line items. */
 export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
   const { auth } = useAppState();
   return (
@@ -90,7 +90,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
 /** An order keeps its items in their places. */
 const placeOf = (_: OrderItem, place: number) => place;
 
-/** For an order that is still to be paid on the shop's web page. */
+/** Payment button, for an order that is still to be paid on the shop's web page. */
 function Payment({ order, isOpen, onPaid }: { order: Order; isOpen: boolean; onPaid: () => void }) {
   const { auth } = useAppState();
   const context = useProductContext();

@@ -17,7 +17,7 @@ import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.
 import styles from './orders-screen.module.css';
 import { OrdersState } from './orders-state.ts';
 
-/** Everything that the signed-in shopper has ordered. */
+/** List of the shopper's orders. */
 export function OrdersScreen() {
   const { auth } = useAppState();
   return (

@@ -5,7 +5,7 @@ import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { Order } from '../order.ts';
 
-/** The orders of the shopper who has opened the page. */
+/** Paginated list of orders, bound to the session that opened the page. */
 export class OrdersState extends ShopList<Order> {
   /** Whose list this is. */
   readonly listSession: string | undefined;
