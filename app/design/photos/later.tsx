@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { spareMoment } from '../../toolkit/spare-moment.ts';
 
-/** Shows its content after a while: what is over in a moment is not worth a drawing. Give it a key for each moment. */
+/** Delays its content: what is over in a moment is not worth a drawing. Give it a key for each moment. */
 export function Later({ ms, children }: { ms: number; children: ReactNode }) {
   const [isDue, setDue] = useState(ms === 0);
   useEffect(() => {

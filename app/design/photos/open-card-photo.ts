@@ -2,7 +2,7 @@ import type { Product } from '../../domain/product.ts';
 import { previewDecodeWidth } from './loading/image-attempt.ts';
 import type { ImageSource } from './loading/image-layer.ts';
 
-/** Has the photo of a product's card ready, so that it is drawn together with the card. */
+/** Preloads the photo of a product's card, so that it is drawn together with the card. */
 export function openCardPhoto(images: ImageSource, product: Product | undefined): void {
   const url = product?.cardImage?.thumbnailUrl;
   if (url === undefined) return;

@@ -16,7 +16,7 @@ export interface PhotoServices extends ImageServices {
 
 const PhotoContext = createContext<PhotoServices | undefined>(undefined);
 
-/** Lends the shop's pictures, and the phone's protection of them, to every photo inside. */
+/** The provider of the shop's pictures, and of the phone's protection of them, for every photo inside. */
 export function ZvPhotoScope({
   images,
   channels,

@@ -5,7 +5,10 @@ import { watchSize } from '../../toolkit/watch-size.ts';
 import { drawPicture, type PhotoFit, pixelsInBox } from './draw-picture.ts';
 import styles from './picture.module.css';
 
-/** One decoded picture, drawn before the frame that shows it. `whole` keeps every pixel, to be looked at closely. */
+/**
+ * A canvas with one decoded picture, drawn before the frame that shows it. `whole` keeps every pixel, to be looked at
+ * closely.
+ */
 export function PictureCanvas({
   picture,
   fit,

@@ -4,7 +4,7 @@ import { Switcher } from '../switcher.tsx';
 import styles from './cart-action-transition.module.css';
 import { ZvCartSaveIndicator } from './cart-save-indicator.tsx';
 
-/** Lets the buy button and the quantity of a product give way to each other. */
+/** Cross-fades between the buy button and the quantity of a product. */
 export function ZvCartActionTransition({
   productId,
   inCart,

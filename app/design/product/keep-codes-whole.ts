@@ -2,8 +2,9 @@
 const mostSteps = 6;
 
 /**
- * The three dots at the end of a long name take away the letters that stand there. Of a code in a Persian name those
- * are the first ones: «ESP32» would read «SP32». Such a name gets less room, until the dots have a place of their own.
+ * Works around the ellipsis of a clamped text, which covers the letters at the end of the line. Of a code in a
+ * Persian name those are the first ones: «ESP32» would read «SP32». Such a name is padded until the dots have a place
+ * of their own.
  */
 export function keepCodesWhole(name: HTMLElement): () => void {
   const fit = () => {

@@ -17,9 +17,9 @@ const QuantityDialog = lazyScreen(async () => (await import('./quantity-dialog.t
 const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 };
 
 /**
- * How many of a thing are in the cart. It shows what it is given: `onChanged` asks for another quantity.
- * What is beyond `max`, because the shop has sold some meanwhile, can still be taken back step by step. It comes in the
- * place of the button that has put the product into the cart, whose taps it does not take.
+ * A stepper for the number of pieces in the cart. It is controlled: `onChanged` asks for another quantity. What is
+ * beyond `max`, because the shop has sold some meanwhile, can still be taken back step by step. It comes in the place
+ * of the buy button, whose taps it does not take.
  */
 export function ZvQuantity({
   quantity,

@@ -15,7 +15,7 @@ export interface ToastContent {
   readonly action?: ZvToastAction | undefined;
 }
 
-/** A message in the queue. It is replaced as a whole when something of it changes. */
+/** An immutable entry of the queue: it is replaced as a whole when something of it changes. */
 export interface Notice extends ToastContent {
   readonly id: number;
   /** Raised whenever a later message takes this one's place: who showed the earlier one has no say any more. */
@@ -25,7 +25,7 @@ export interface Notice extends ToastContent {
 
 const longestQueue = 5;
 
-/** The queue of messages, the first one being shown. A message takes the place of its like. */
+/** A queue without duplicates: a message takes the place of its like. The first one is shown. */
 export class Notices {
   private _list: readonly Notice[] = [];
   private _lastId = 0;

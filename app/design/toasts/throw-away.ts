@@ -5,7 +5,7 @@ const slop = 18;
 /** The speed at the end is that of the last moment. */
 const trailMs = 100;
 
-/** Lets a finger throw an element out to either side; one that lets go slowly leaves it where it was. */
+/** Swipe to dismiss, to either side. A finger that lets go slowly leaves the element where it was. */
 export function throwAway(element: HTMLElement, thrown: () => void): () => void {
   let trail: readonly { readonly x: number; readonly at: number }[] = [];
   let from: number | undefined;

@@ -19,7 +19,7 @@ const icons: Readonly<Record<ZvToastKind, IconName>> = {
   loading: 'timelapse',
 };
 
-/** The message that the application draws itself. */
+/** A toast that the application draws itself. */
 export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPresenter }) {
   const { id, kind, action } = notice;
   const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';

@@ -8,7 +8,9 @@ import { ToastPresenter } from './toast-presenter.ts';
 
 const ToastLayer = lazyScreen(async () => (await import('./toast-layer.tsx')).ToastLayer);
 
-/** Every view inside can show messages with `ZvToast.show`. One stands around all pages of the application. */
+/**
+ * The provider of toasts: every view inside can call `ZvToast.show`. One stands around all pages of the application.
+ */
 export function ZvToastHost({ clock, children }: { clock?: Clock; children: ReactNode }) {
   const feedback = useNativeFeedback();
   const device = useOptionalDevice();

@@ -6,7 +6,10 @@ import { ToastCard } from './toast-card.tsx';
 import styles from './toast-layer.module.css';
 import type { ToastPresenter } from './toast-presenter.ts';
 
-/** Where messages stand, over all pages. It is fetched with the first one, which comes in like the others. */
+/**
+ * The overlay in which toasts stand, above all pages. It is loaded with the first one, which comes in like the
+ * others.
+ */
 export function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
   const [isReady, setReady] = useState(false);
   useLayoutEffect(() => setReady(true), []);

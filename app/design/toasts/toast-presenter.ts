@@ -10,8 +10,8 @@ import { type Notice, Notices, type ToastContent } from './notices.ts';
 type Hold = 'pointer' | 'focus';
 
 /**
- * Shows one message after the other, each for its time. The phone is asked first; `card` is what the application draws
- * itself when the phone shows no toasts.
+ * The queue of toasts: shows one after the other, each for its time. The phone's native toast comes first; `card` is
+ * what the application draws itself when the phone shows none.
  */
 export class ToastPresenter extends ChangeNotifier {
   private readonly _feedback: ZvNativeFeedback;

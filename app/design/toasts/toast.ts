@@ -3,7 +3,9 @@ import type { ViewContext } from '../view-context.ts';
 import type { ZvToastAction, ZvToastKind } from './notices.ts';
 import type { ToastPresenter } from './toast-presenter.ts';
 
-/** A message that was shown, for whoever showed it. It has no say once a newer one has taken its place. */
+/**
+ * A handle on a toast, for whoever showed it. It is stale, and does nothing, once a newer toast has taken the place.
+ */
 export class ZvToastHandle {
   private readonly _toasts: ToastPresenter;
   private readonly _context: ViewContext;

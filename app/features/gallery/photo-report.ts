@@ -25,7 +25,7 @@ const outcomes: Readonly<Record<ReportStatus, string>> = {
   failed: 'ارسال گزارش انجام نشد. متن شما محفوظ است.',
 };
 
-/** Brings a report on a photo to the shop: once, however often it has to be sent. */
+/** Sends a report on a photo with an idempotency key: it counts once, however often it has to be sent. */
 export class PhotoReport extends ChangeNotifier {
   private readonly _target: GalleryPhotoTarget;
   private readonly _draft: GalleryReportDraft;

@@ -35,7 +35,7 @@ const characters: Readonly<Record<string, string>> = {
   '&#x27;': "'",
 };
 
-/** The program in its inks; nothing when the highlighter does not give back every letter of it. */
+/** Syntax highlighting; nothing when the highlighter does not give back every letter of the program. */
 export function highlightCode(code: string, language: CodeLanguage): readonly CodeRun[] | undefined {
   const markup = highlighter.highlight(code, { language, ignoreIllegals: true }).value;
   const runs: { text: string; ink: CodeInk | undefined }[] = [];

@@ -64,7 +64,7 @@ interface OpenElement extends HtmlElement {
   readonly depth: number;
 }
 
-/** Reads a fragment as it is, broken or not, without what has no place in a text: scripts, forms, embedded pages. */
+/** Parses an HTML fragment leniently, without what has no place in a text: scripts, forms, embedded pages. */
 export function readHtml(html: string): HtmlElement {
   const root: OpenElement = { name: '', attributes: {}, parent: undefined, children: [], depth: 0 };
   // What lies too deep has the place of the element that holds its text.
@@ -132,7 +132,7 @@ function parentOf(name: string, present: OpenElement): OpenElement {
   return present;
 }
 
-/** All text inside; what would stand on lines of its own is kept apart by white space. */
+/** The text content; what would stand on lines of its own is kept apart by white space. */
 export function textOf(nodes: readonly HtmlNode[]): string {
   return nodes
     .map((node) => {

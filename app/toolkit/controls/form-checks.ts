@@ -3,7 +3,7 @@ import { afterTask } from '../frames.ts';
 /** Shows what is wrong with a field; true when nothing is. */
 type FieldCheck = () => boolean;
 
-/** The fields of a form, checked together before it is sent. */
+/** The validation of a form: all fields are checked together before it is sent. */
 export class FormChecks {
   /** Where the fields stand; the form itself sets it. */
   form: HTMLElement | null = null;

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, use, useEffect, useEffectEvent, use
 import { FormContext } from './field-frame.tsx';
 import type { FormChecks } from './form-checks.ts';
 
-/** Fields that are filled in by the phone together, and checked together by `checks.validate()`. */
+/** A form whose fields the phone fills in together, and `checks.validate()` checks together. */
 export function Form({
   checks,
   className,
@@ -29,7 +29,7 @@ export function Form({
   );
 }
 
-/** The fault that a field shows: what its form has found, until it is mended. */
+/** The validation error that a field shows: what its form has found, until it is mended. */
 export function useFieldFault(validate: () => string | undefined): string | undefined {
   const checks = use(FormContext);
   const [wasFound, setFound] = useState(false);

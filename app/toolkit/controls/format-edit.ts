@@ -1,8 +1,8 @@
 import type { TextFormatter } from './text-formatter.ts';
 
 /**
- * Applies the formatters to what now stands in a field and gives the text. The field itself changes only
- * when its text or caret must, so that typing goes on undisturbed.
+ * Applies input masks to what now stands in a field and gives the text. The field itself changes only when its text
+ * or caret must, so that typing goes on undisturbed.
  */
 export function formatEdit(
   field: HTMLInputElement | HTMLTextAreaElement,

@@ -1,6 +1,6 @@
 import type { TextFormatter } from './text-formatter.ts';
 
-/** Takes back what no longer fits, by code points: the browser's own limit counts an emoji twice. */
+/** Limits the length in code points: the browser's own limit counts an emoji twice. */
 export function limitLength(longest: number): TextFormatter {
   return (edit) => {
     const surplus = [...edit.text].length - longest;

@@ -12,7 +12,7 @@ export interface Destination<T> {
   readonly badge?: string;
 }
 
-/** The main places of the application, always in reach at the bottom. */
+/** The bottom navigation bar, with the main places of the application. */
 export function NavigationBar<T>({
   destinations,
   selected,

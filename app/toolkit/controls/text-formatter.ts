@@ -9,7 +9,7 @@ export interface TextEdit {
   readonly isComposing: boolean;
 }
 
-/** Changes an edit before the field shows it. */
+/** An input mask: changes an edit before the field shows it. */
 export type TextFormatter = (edit: TextEdit) => TextEdit;
 
 /** Persian and Arabic-Indic digits become Latin ones as they are typed. */

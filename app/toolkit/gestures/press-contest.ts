@@ -3,7 +3,10 @@ import type { PressWishes } from './press.ts';
 /** Gestures that an inner view looks for in a press; those around it leave them to it. */
 const claims = new WeakMap<Event, PressWishes>();
 
-/** Leaves to the caller what no view further inside wishes for itself. `down` is the event that begins the press. */
+/**
+ * The gesture arena, when a press begins: leaves to the caller what no view further inside has claimed. `down` is the
+ * event that begins the press.
+ */
 export function claimPress(down: Event, wishes: PressWishes): PressWishes {
   const taken = claims.get(down) ?? {};
   const granted: PressWishes = {
@@ -22,7 +25,10 @@ export function claimPress(down: Event, wishes: PressWishes): PressWishes {
 
 const contenders = new Set<() => void>();
 
-/** One of several views that follow the same press. Whoever recognises a gesture first has it; `lose` tells the rest. */
+/**
+ * A member of the gesture arena: of several views that follow the same press, the first that recognises a gesture
+ * wins it. `lose` tells the rest.
+ */
 export class PressContender {
   private readonly _lose: () => void;
 

@@ -102,7 +102,7 @@ const trailMs = 100;
 
 type Step = readonly [PressState, ...PressNews[]];
 
-/** The state after an event, and what there is to tell. */
+/** The state machine of gestures: the state after an event, and what there is to tell. */
 export function followPress(state: PressState, event: PressEvent, wishes: PressWishes): Step {
   switch (event.type) {
     case 'down':
@@ -128,7 +128,7 @@ export function followPress(state: PressState, event: PressEvent, wishes: PressW
   }
 }
 
-/** When to send `time`, if ever. */
+/** When the next timeout is due, to be sent as `time`; nothing when none is. */
 export function wakeAt({ holdAt, tap, pointers }: PressState): number | undefined {
   return pointers.length > 0 ? holdAt : tap && tap.at + doubleTapMs;
 }

@@ -1,8 +1,8 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 
 /**
- * A row that slides aside under a finger. `offset` is how far, in points to the right. The row is moved without
- * being drawn anew: views that show more or less with it select what they need, such as the side it is on.
+ * The offset of a row that is swiped aside, in points to the right. The row is moved without a redraw: views that
+ * show more or less with it select what they need, such as the side it is on.
  */
 export class RowSlide extends ChangeNotifier {
   private readonly _durationMs: number;

@@ -2,8 +2,8 @@
 const clickMs = 100;
 
 /**
- * Call it while a pointer is down, and lifting it presses nothing: neither where the press began nor what
- * has appeared below meanwhile.
+ * Suppresses the click that follows the press under way, wherever the pointer is lifted: neither what was pressed
+ * hears of it nor what has appeared below meanwhile.
  */
 export function swallowClick(): void {
   const wait = new AbortController();

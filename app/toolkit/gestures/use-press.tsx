@@ -3,9 +3,8 @@ import type { PressNews, PressWishes } from './press.ts';
 import { watchPresses } from './watch-presses.ts';
 
 /**
- * Tells what the presses on a view turn out to be; give the result to its `ref`. A wish for long presses
- * turns off the browser's own menu and, for fingers, the selection of text; a wish for swipes leaves the
- * browser the scrolling up and down.
+ * Recognises gestures on a view; give the result to its `ref`. A wish for long presses turns off the browser's own
+ * menu and, for fingers, the selection of text; a wish for swipes leaves the browser the scrolling up and down.
  */
 export function usePress<E extends HTMLElement = HTMLDivElement>(
   { longPressMs, fingersOnly = false, doubleTap = false, swipe = false, pinch = false }: PressWishes,

@@ -4,8 +4,8 @@ import { claimPress, PressContender } from './press-contest.ts';
 import { swallowClick } from './swallow-click.ts';
 
 /**
- * Tells what the presses on an element turn out to be. Views may lie within each other: the innermost has its
- * wishes first, and whoever recognises a gesture has the press for itself. Gives the way to stop.
+ * Recognises gestures on an element: taps, long presses, swipes, pinches. Of views within each other the innermost
+ * has its wishes first, and whoever recognises a gesture wins the press. Gives the way to stop.
  */
 export function watchPresses(
   element: HTMLElement,

@@ -35,7 +35,7 @@ export interface LazyScrollerProps {
   readonly className?: string;
 }
 
-/** One scrolling view for a whole page: plain content, grids and lists below each other. */
+/** A scrolling view with virtual lists: plain content, grids and lists below each other. */
 export function LazyScroller({
   position,
   header,
@@ -104,8 +104,8 @@ export interface LazyGridProps<T> extends ItemsProps<T> {
 }
 
 /**
- * Items of known height in lines of `columns`. A tile that leaves the view is given the next item instead
- * of being built anew: state of its own must follow the item that it shows.
+ * A virtual grid of items of known height, in lines of `columns`. Its tiles are recycled: one that leaves the view is
+ * given the next item instead of being built anew, so state of its own must follow the item that it shows.
  */
 export function LazyGrid<T>({ columns = 1, ...props }: LazyGridProps<T>) {
   return <Items {...props} columns={columns} measured={false} />;
@@ -118,7 +118,10 @@ export interface LazyListProps<T> extends ItemsProps<T> {
   readonly recycled?: boolean;
 }
 
-/** Rows that are as high as their content. Each keeps its own state while it is near the view, unless `recycled`. */
+/**
+ * A virtual list of rows as high as their content. Each keeps its own state while it is near the view, unless
+ * `recycled`.
+ */
 export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
   return <Items {...props} columns={1} height={estimate} measured />;
 }

@@ -30,7 +30,7 @@ export interface Span {
   readonly to: number;
 }
 
-/** An item at the upper edge of the view, by which the view finds its place again. */
+/** A scroll anchor: the item at the upper edge of the view, by which the view finds its place again. */
 export interface Place {
   readonly key: ItemKey;
   readonly index: number;
@@ -50,7 +50,7 @@ const nothing = {
   measured: false,
 };
 
-/** The items of one lazy list: which of them have a node, and where every one stands, built or not. */
+/** The model of one virtual list: which of its items have a node, and where every one stands, built or not. */
 export class LazySection<T> extends ChangeNotifier {
   private _content: SectionContent<T> = nothing;
   private _lines: Lines = new EvenLines(0, 0, 0);

@@ -22,7 +22,7 @@ const longestLead = 0.75;
 const movesAtOnce = 1;
 const latestOrderMs = 500;
 
-/** Gives the items of a list their nodes while it moves: those in view at once, the next ones two lines at a time. */
+/** Builds the rows of a virtual list while it moves: those in view at once, the overscan two lines at a time. */
 export class ListFiller {
   private readonly _sections: ReadonlyMap<AnySection, PlacedSection>;
   private readonly _filled: () => void;

@@ -39,7 +39,7 @@ const restMs = 150;
 /** Movements come no closer: what seems to be one is part of the other. */
 const shortestStepMs = 8;
 
-/** The position of a lazy scroller. It knows where every item stands, also those that have no node. */
+/** The scroll controller of a lazy scroller. It knows where every item stands, also those that have no node. */
 export class ListPosition extends ScrollPosition {
   /** The list begins at its end and stays there when it grows, as a conversation does. */
   readonly fromEnd: boolean;

@@ -1,6 +1,6 @@
 import type { ItemKey, LazySection } from './lazy-section.ts';
 
-/** Tells a section how high its built rows are: new ones before anything is painted, all whenever they change. */
+/** Measures the built rows of a section: new ones before anything is painted, all whenever they change. */
 export class MeasuredHeights<T> {
   private readonly _section: LazySection<T>;
   private readonly _onChange: (isReported: boolean) => void;

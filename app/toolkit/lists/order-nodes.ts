@@ -1,6 +1,5 @@
 /**
- * Which of these numbers can stay where they are when the others are moved to make them all rise: the
- * longest run that rises already, as positions in the list.
+ * The longest increasing subsequence, as positions in the list: what can stay where it is when the others are moved.
  */
 export function alreadyRising(numbers: readonly number[]): Set<number> {
   const tails: number[] = [];
@@ -17,8 +16,8 @@ export function alreadyRising(numbers: readonly number[]): Set<number> {
 }
 
 /**
- * Puts the children of `parent` into the order that `rankOf` gives them, moving as few as possible, and at most `most`
- * at once. True when all stand where they should.
+ * Reorders the children of `parent` by `rankOf` with as few moves as possible, and at most `most` at once. True when
+ * all stand where they should.
  */
 export function orderNodes(
   parent: Element,

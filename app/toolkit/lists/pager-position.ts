@@ -15,8 +15,8 @@ export interface PageDrag {
 const restMs = 120;
 
 /**
- * Which page of a pager is in view; between two pages `page` is a fraction. Listeners are told of every
- * movement, without a redraw. It can be made before the pager.
+ * The scroll controller of a pager, which can be made before it: which page is in view, between two pages as a
+ * fraction. Listeners are told of every movement, without a redraw.
  */
 export class PagerPosition extends ScrollPosition {
   private _page: number;

@@ -31,7 +31,7 @@ export interface PagerProps {
   readonly className?: string;
 }
 
-/** Pages side by side that fill their place, one of them in view. */
+/** A pager: pages side by side that fill their place, one of them in view. */
 export function Pager({
   count,
   page,

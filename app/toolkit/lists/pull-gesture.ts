@@ -8,7 +8,7 @@ export interface Point {
   readonly y: number;
 }
 
-/** A finger that pulls at the upper end of a list. */
+/** The gesture of pull to refresh. */
 export class PullGesture {
   private _start: Point | undefined;
   private _isPulling = false;

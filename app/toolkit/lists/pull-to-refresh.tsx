@@ -4,7 +4,7 @@ import { PullGesture } from './pull-gesture.ts';
 import styles from './pull-to-refresh.module.css';
 import type { ScrollPosition } from './scroll-position.ts';
 
-/** A finger that pulls the list down at its upper end renews it. The list stands inside, at `position`. */
+/** Pull to refresh, for the list inside, which stands at `position`. */
 export function PullToRefresh({
   position,
   onRefresh,

@@ -12,9 +12,9 @@ interface RowInSight {
 }
 
 /**
- * What arrives in a list by itself moves no row that is in view: new rows come to stand above, where a shopper finds
- * them who scrolls up, and a row that would come first stays where it is and shows its news there. The list begins
- * anew when she asks for it.
+ * Keeps rows that are in view where they are while others arrive: new ones come to stand above, where a shopper finds
+ * them who scrolls up, and a row that would come first stays and shows its news there. The list begins anew when she
+ * asks for it.
  */
 export class RowsInSight<T> {
   private readonly _list: ListPosition;

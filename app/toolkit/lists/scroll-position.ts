@@ -9,7 +9,7 @@ const boundBefore = new WeakSet<HTMLElement>();
 export const easeOutCubic = (part: number) => 1 - (1 - part) ** 3;
 
 /**
- * Where a scrolling view stands, in points from its start edge (the right one of a right-to-left row).
+ * The scroll controller of a view: its offset in points from the start edge (the right one of a right-to-left row).
  * It can be made before the view and outlives it. Listeners are told of every move, without a redraw.
  */
 export class ScrollPosition extends ChangeNotifier {

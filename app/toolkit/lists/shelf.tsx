@@ -11,8 +11,8 @@ const narrowestItem = 90;
 const portion = Math.ceil(screen.width / narrowestItem);
 
 /**
- * A row that scrolls sideways from edge to edge of the page: under a finger, by the wheel, the arrow keys, or
- * dragged by a mouse. Items far from the view are built when it comes near.
+ * A carousel from edge to edge of the page, scrolled by a finger, the wheel, the arrow keys, or dragged by a mouse.
+ * Items far from the view are built when it comes near.
  */
 export function Shelf({
   label,

@@ -1,7 +1,7 @@
 /** So long nobody has read what a control says. */
 export const unreadMs = 400;
 
-/** Knows since when each of the controls that order, pay, send, delete or save for all says what it says. */
+/** When each decisive control has last changed what it says: it orders, pays, sends, deletes or saves for all. */
 export class DecisiveControls {
   private readonly _since = new WeakMap<Element, number>();
 

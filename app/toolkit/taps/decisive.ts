@@ -1,2 +1,5 @@
-/** Goes to every decisive control. Whoever judges taps puts in here how to watch one, and gets back how to stop. */
+/**
+ * The props of a decisive control. `judgeTaps` puts the `ref` in here that watches it: buttons are there before the
+ * code that judges their taps.
+ */
 export const decisiveControl: { ref?: (control: Element | null) => (() => void) | undefined } = {};

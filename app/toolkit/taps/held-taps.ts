@@ -8,10 +8,7 @@ interface HeldTap {
   readonly y: number;
 }
 
-/**
- * Keeps taps that come before the application can act on them, and does them once it can. Of several the last one
- * counts, as with a light switch that hesitates.
- */
+/** Keeps the last tap that comes before the application can act, and replays it once it can. */
 export class HeldTaps {
   private readonly _stop = new AbortController();
   private _tap: HeldTap | undefined;

@@ -1,8 +1,8 @@
 import { control } from './held-taps.ts';
 
 /**
- * What a finger has come down on. When it is lifted, browsers look anew for what lies under it, and press that,
- * though it may only just have come there.
+ * The hit target of a press, as it was when the finger came down. Browsers hit-test again when it is lifted, and
+ * click what may only just have come there.
  */
 export class TouchedThing {
   /** It was on its way to where another line had been. */

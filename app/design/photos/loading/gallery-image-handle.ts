@@ -8,7 +8,7 @@ export interface GalleryImage {
   readonly rasterSize: { readonly width: number; readonly height: number } | undefined;
 }
 
-/** A gallery's hold on one of its photos, whichever view shows it at the moment. */
+/** A handle on one of a gallery's photos, whichever view shows it at the moment. */
 export class GalleryImageHandle {
   private _image: GalleryImage | undefined;
 

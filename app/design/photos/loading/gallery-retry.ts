@@ -3,7 +3,10 @@ import type { Clock, Timer } from '../../../base/clock.ts';
 const mostAttempts = 25;
 const longWaitMs = 1_200_000;
 
-/** When a photo that failed is asked for again: after 3 seconds, then ever later, in the end three times an hour. */
+/**
+ * The back-off for a photo that failed: it is asked for again after 3 seconds, then ever later, in the end three
+ * times an hour.
+ */
 export class GalleryRetry {
   private readonly _clock: Clock;
   private readonly _retry: (options: { freshBudget: boolean }) => void;

@@ -9,8 +9,8 @@ export const previewDecodeWidth = 480;
 const revealMs = 260;
 
 /**
- * One attempt to show a photo: the preview first, the full picture over it. Until it has a picture of its
- * own it shows what another view has decoded of the photo, or the last frame of the attempt before.
+ * One progressive load of a photo: the preview first, the full picture over it. Its placeholder is what another view
+ * has decoded of the photo, or the last frame of the attempt before.
  */
 export class ImageAttempt {
   private readonly _images: ImageSource;

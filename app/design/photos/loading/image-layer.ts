@@ -7,8 +7,8 @@ export type ImageSource = Pick<PublicImages, 'transfers' | 'previews' | 'publicI
 const underWay: readonly ImageLoadPhase[] = ['waitingHeaders', 'preparing', 'transferring'];
 
 /**
- * One address of a photo on its way to the screen. What becomes of it is gathered, and shows when `take` is
- * called: so a view is drawn once a frame, however much has happened.
+ * The request for one address of a photo. Its events are batched until `take` is called, so that a view is drawn once
+ * a frame at most.
  */
 export class ImageLayer {
   readonly url: string;

@@ -33,8 +33,8 @@ export interface ImageServices {
 }
 
 /**
- * The life of one photo on the screen: what there is to draw, what to say about it, and the next attempt
- * after a failure. Listeners hear of it once a frame at most, and only when there is something new to draw.
+ * The view model of a photo on the screen: what there is to draw, what to say about it, and the next attempt after a
+ * failure. Listeners hear of it once a frame at most, and only when there is something new to draw.
  */
 export class ZvImageState extends ChangeNotifier implements GalleryImage {
   private readonly _services: ImageServices;

@@ -22,8 +22,8 @@ export interface PhotoAvailabilityInputs {
 }
 
 /**
- * Asks the shop from time to time whether a photo that was not available has come, as long as somebody waits
- * for it. All views together ask about three products at most at a time, and about each once.
+ * Polls the shop for a photo that was not available, as long as somebody waits for it. All views together ask about
+ * three products at most at a time, and about each once.
  */
 export class PhotoAvailabilityState extends ChangeNotifier {
   /** The products that are being asked about, by their ids. */

@@ -14,7 +14,9 @@ export interface PhotoRequestInputs {
   readonly allowed: boolean;
 }
 
-/** The way from the wish for a photo to the shop's receipt, for the product that a view shows. */
+/**
+ * The view model of a request for a photo, from the wish to the shop's receipt, for the product that a view shows.
+ */
 export class PhotoRequestState extends ChangeNotifier {
   private _inputs: PhotoRequestInputs | undefined;
   private _confirming = false;

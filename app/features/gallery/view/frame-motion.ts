@@ -1,6 +1,6 @@
 import { easeOutCubic, motionless } from '../../../toolkit/lists/scroll-position.ts';
 
-/** Moves one thing with every frame, until it is there or something stops it. */
+/** An animation by script: moves one thing with every frame, until it is there or something stops it. */
 export class FrameMotion {
   private _end: ((arrived: boolean) => void) | undefined;
 

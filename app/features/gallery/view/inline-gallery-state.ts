@@ -19,8 +19,8 @@ export interface InlinePhotos {
 }
 
 /**
- * The photos on the page of a product. The one in view stays in view when the shop changes the list; another model
- * begins with its first.
+ * The view model of the photos on a product's page. The one in view stays in view when the shop changes the list;
+ * another model begins with its first.
  */
 export class InlineGalleryState extends ChangeNotifier {
   readonly pages = new PagerPosition();

@@ -6,8 +6,8 @@ const returnMs = 240;
 const easing = 'cubic-bezier(0.2, 0, 0, 1)';
 
 /**
- * A photo goes from its place on the page to its place in the gallery, and back. It is on its way only while the page
- * can't be seen: else there would be two of it.
+ * A shared element transition: a photo goes from its place on the page to its place in the gallery, and back. It is
+ * on its way only while the page can't be seen: else there would be two of it.
  */
 export const photoTransition: RouteTransition = {
   enter: (stage) => {

@@ -21,7 +21,7 @@ const zoomMs = 180;
 /** A photo that was let go in motion loses its speed to a third in this time. */
 const glideMs = 130;
 
-/** How a photo is enlarged and moved, by fingers and by buttons. Gives notice of every change, also within a motion. */
+/** Zoom and pan of a photo, by fingers and by buttons. Gives notice of every change, also within a motion. */
 export class PhotoZoom extends ChangeNotifier {
   private _viewport: Size = { width: 0, height: 0 };
   private _transform = atRest;

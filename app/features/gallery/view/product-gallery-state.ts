@@ -26,7 +26,7 @@ export interface ProductGalleryParts {
   readonly close: () => void;
 }
 
-/** The large gallery of a product: which photo is shown, how it is zoomed, and what lies over it. */
+/** The view model of the large gallery: which photo is shown, how it is zoomed, and what lies over it. */
 export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   readonly photoOwner: number;
   /** How the photo that is shown lies under the hand. */

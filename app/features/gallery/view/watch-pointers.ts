@@ -17,8 +17,8 @@ export interface WatchedPointers {
 }
 
 /**
- * Tells everything that the pointers do that come down on an element, wherever they go, until the last has left. A
- * menu that opens under a resting finger takes them away.
+ * Pointer capture for several fingers: tells everything that the pointers do that come down on an element, wherever
+ * they go, until the last has left. A menu that opens under a resting finger takes them away.
  */
 export function watchPointers(element: HTMLElement, tell: (news: PointerNews) => void): WatchedPointers {
   const ids = new Map<number, PointerEvent>();

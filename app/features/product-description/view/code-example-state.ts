@@ -13,7 +13,7 @@ interface CodeExampleParts {
   readonly selectCode: () => void;
 }
 
-/** Copies and shares a sample program, one at a time. */
+/** Copies and shares a sample program, one task at a time. */
 export class CodeExampleState extends ChangeNotifier {
   private readonly _parts: CodeExampleParts;
   private _busy: 'copying' | 'sharing' | undefined;

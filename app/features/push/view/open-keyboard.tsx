@@ -11,7 +11,7 @@ for (const event of ['resize', 'focusin', 'focusout']) {
   window.addEventListener(event, () => setTimeout(() => moved.notifyListeners()));
 }
 
-/** The phone's keyboard covers a part of the screen. */
+/** Whether the on-screen keyboard is open. */
 export function useOpenKeyboard(): boolean {
   return useListenable(
     moved,

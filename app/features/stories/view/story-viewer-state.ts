@@ -22,7 +22,7 @@ export interface StoryPhoto {
   readonly label: string;
 }
 
-/** Where the shopper is among the stories and their photos, and the way to the product. */
+/** The view model of the viewer: which story and photo is shown, and the way to the product. */
 export class StoryViewerState extends ChangeNotifier {
   private readonly _parts: StoryViewerParts;
   private _index: number;

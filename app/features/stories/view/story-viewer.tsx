@@ -18,7 +18,7 @@ import styles from './story-viewer.module.css';
 import { type StoryViewerParts, StoryViewerState, storyPhoto } from './story-viewer-state.ts';
 import { useVisibleStories } from './use-visible-stories.tsx';
 
-/** One story after the other, as large as the screen. */
+/** The full-screen viewer of stories, one at a time. */
 export function StoryViewer({
   onClose,
   clock = systemClock,
