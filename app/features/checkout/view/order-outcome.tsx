@@ -96,7 +96,7 @@ function shownStatus({ status, statusLabel, bankTransfer }: Order): string {
 
 function Head({ icon, title, text }: { icon: IconName; title: string; text: string }) {
   return (
-    <div className={styles.head} data-part="outcome">
+    <div className={styles.head}>
       <Icon name={icon} size={56} />
       <h2>{title}</h2>
       {/* After a payment the order stands otherwise. */}
