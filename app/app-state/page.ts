@@ -122,3 +122,22 @@ export type Page =
 
 export type PageKind = Page['kind'];
 export type PageOf<Kind extends PageKind> = Extract<Page, { readonly kind: Kind }>;
+
+/** The pages that belong to an account. Each stands in a `SessionGuard`; `openPrivate` has the shopper sign in first. */
+export const accountPages = [
+  'addressChoice',
+  'addresses',
+  'checkout',
+  'linkedOrder',
+  'messages',
+  'notifications',
+  'order',
+  'orders',
+  'phoneVerification',
+  'profile',
+  'requestForm',
+  'requestHistory',
+  'sessions',
+] as const satisfies readonly PageKind[];
+
+export type AccountPage = PageOf<(typeof accountPages)[number]>;

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
-import type { Page, PageKind, PageOf } from '../app-state/page.ts';
+import { accountPages, type Page, type PageKind, type PageOf } from '../app-state/page.ts';
 import { Pages } from '../app-state/pages.ts';
 import { Uri } from '../base/uri.ts';
 import { StoreLink } from '../domain/store-link.ts';
@@ -107,6 +107,18 @@ function shown(): string {
   ].join('\n');
 }
 
+/** What is shown once it no longer changes. */
+async function rested({ pass }: Shop): Promise<string> {
+  let text = '';
+  for (let same = 0, rounds = 0; same < 3 && rounds < 60; rounds++) {
+    await pass(500);
+    const now = shown();
+    same = now === text && now.trim() !== '' ? same + 1 : 0;
+    text = now;
+  }
+  return text;
+}
+
 interface Interruption {
   readonly name: string;
   readonly begin: (shop: Shop) => unknown;
@@ -167,21 +179,10 @@ const interruptions: readonly Interruption[] = [
 test('after an interruption every page says and offers what it does without one', async () => {
   const shop = await openInterruptedShop();
   const { stack, known, pass } = shop;
-  /** What is shown once it no longer changes. */
-  const rested = async () => {
-    let text = '';
-    for (let same = 0, rounds = 0; same < 3 && rounds < 60; rounds++) {
-      await pass(500);
-      const now = shown();
-      same = now === text && now.trim() !== '' ? same + 1 : 0;
-      text = now;
-    }
-    return text;
-  };
   const entries = entriesOf(shop);
   const openAnew = async (open: () => StackRoute) => {
     open();
-    const text = await rested();
+    const text = await rested(shop);
     stack.pop();
     return text;
   };
@@ -204,7 +205,7 @@ test('after an interruption every page says and offers what it does without one'
       const isThere = routes[at]?.isActive || name === 'storeLink';
       await tick();
       const isUsual = shown() === usual.get(name);
-      const text = !isThere ? 'has left' : isUsual ? shown() : await rested();
+      const text = !isThere ? 'has left' : isUsual ? shown() : await rested(shop);
       if (isThere) stack.pop();
       // The shop itself may have changed.
       if (isUsual || text === usual.get(name) || text === (await openAnew(open))) continue;
@@ -215,3 +216,16 @@ test('after an interruption every page says and offers what it does without one'
   expect(known.hub.auth.hasAccount).toBe(true);
   expect(differing).toEqual([]);
 }, 600_000);
+
+test('once the shopper has signed out, the pages of an account stay closed, and only they', async () => {
+  const shop = await openInterruptedShop();
+  const entries = entriesOf(shop);
+  await shop.known.hub.auth.logout();
+  const closed: string[] = [];
+  for (const { name, open } of entries) {
+    open();
+    if ((await rested(shop)).includes('نشست شما پایان یافته است')) closed.push(name);
+    shop.stack.popToFirst();
+  }
+  expect(closed.toSorted()).toEqual([...accountPages, ...Object.keys(innerPages)].toSorted());
+}, 120_000);

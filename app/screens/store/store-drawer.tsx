@@ -1,9 +1,8 @@
-import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { useHub } from '../../app-state/hub-scope.tsx';
 import type { Page } from '../../app-state/page.ts';
 import { isJsonObject } from '../../base/json.ts';
 import { ZvLogo } from '../../design/logo.tsx';
 import { openProductComparison } from '../../features/product-actions/view/compare-product.ts';
-import { openPrivate } from '../../features/sign-in/view/open-private.ts';
 import { InstalledUpdateRow } from '../../features/updates/view/installed-update-row.tsx';
 import { Divider } from '../../toolkit/controls/divider.tsx';
 import { ListTile } from '../../toolkit/controls/list-tile.tsx';
@@ -19,7 +18,6 @@ export function StoreDrawer({
   store: StoreScreenState;
   onChoose: (action: () => void) => void;
 }) {
-  const hub = useAppState();
   const { context } = store;
   const { tab, hasMessages, business } = useHub((state) => ({
     tab: state.tab,
@@ -59,7 +57,7 @@ export function StoreDrawer({
         <ListTile
           title="پیام‌های پشتیبانی"
           leading="forum"
-          onPress={() => onChoose(() => void openPrivate(context, hub, { kind: 'messages' }))}
+          onPress={() => onChoose(() => store.openPrivate({ kind: 'messages' }))}
         />
       )}
       <ListTile title="تنظیمات" leading="settings" onPress={open({ kind: 'settings' })} />

@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { AccountPage } from '../../app-state/page.ts';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
@@ -8,6 +9,7 @@ import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
+import { openPrivate } from '../../features/sign-in/view/open-private.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
 import { ScrollPosition } from '../../toolkit/lists/scroll-position.ts';
@@ -171,6 +173,10 @@ export class StoreScreenState {
 
   openRates(): void {
     this.context.pages.open({ kind: 'rates' });
+  }
+
+  openPrivate(page: AccountPage): void {
+    void openPrivate(this.context, this.hub, page, 'برای ثبت درخواست، ورود به حساب لازم است.');
   }
 
   async scan(): Promise<void> {

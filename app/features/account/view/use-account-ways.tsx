@@ -1,15 +1,16 @@
 import { useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import type { Page } from '../../../app-state/page.ts';
+import type { AccountPage, Page } from '../../../app-state/page.ts';
 import { showAccountMerge } from '../../account-merge/view/show-account-merge.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { openPrivate } from '../../sign-in/view/open-private.ts';
 import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
 
 /** How the account tab leads on. */
 export interface AccountWays {
-  open(page: Page): void;
-  /** For pages that belong to an account: after the sign-in page if need be. */
-  openPrivate(page: Page): void;
+  open(page: Exclude<Page, AccountPage>): void;
+  /** After the sign-in page if need be. */
+  openPrivate(page: AccountPage): void;
   signIn(): void;
   followMerge(): void;
 }
@@ -17,16 +18,13 @@ export interface AccountWays {
 export function useAccountWays(): AccountWays {
   const hub = useAppState();
   const context = useProductContext();
-  return useMemo(() => {
-    const open = (page: Page) => void context.pages.open(page);
-    const openPrivate = async (page: Page) => {
-      if ((await requireSignedIn(context, hub)) && context.mounted) open(page);
-    };
-    return {
-      open,
-      openPrivate: (page) => void openPrivate(page),
+  return useMemo(
+    () => ({
+      open: (page) => void context.pages.open(page),
+      openPrivate: (page) => void openPrivate(context, hub, page),
       signIn: () => void requireSignedIn(context, hub),
       followMerge: () => void showAccountMerge(context, hub),
-    };
-  }, [hub, context]);
+    }),
+    [hub, context],
+  );
 }

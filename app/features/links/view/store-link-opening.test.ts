@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
-import type { Page } from '../../../app-state/page.ts';
+import { accountPages, type Page, type PageKind } from '../../../app-state/page.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
+import { Uri } from '../../../base/uri.ts';
 import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Product } from '../../../domain/product.ts';
 import { StoreLink } from '../../../domain/store-link.ts';
+import { ownPage } from './own-page.ts';
 import { resolveProductCode } from './resolve-product-code.ts';
 import { StoreLinkOpening } from './store-link-opening.ts';
 
@@ -106,6 +108,23 @@ test('a private page asks for a sign-in, and goes when there is none', async () 
   scene.open(`${store}/my-account/orders/`);
   await settle();
   expect(scene.destination).toEqual({ kind: 'orders' });
+});
+
+test.each([
+  'orders',
+  'profile',
+  'addresses',
+  'contact',
+  'about',
+  'settings',
+  'compare',
+  'pcbRequest',
+  'importRequest',
+  'support',
+] as const)('a link of the kind %s is private just when its page belongs to an account', (kind) => {
+  const link = new StoreLink({ kind, uri: Uri.https(buildSettings.storeHost, '/') });
+  const page = ownPage({ bootstrap: new Scene().bootstrap } as unknown as AppState, kind, link);
+  expect((accountPages as readonly PageKind[]).includes(page.kind)).toBe(link.private);
 });
 
 test('where only public browsing is allowed, a private link leads to the products', async () => {

@@ -1,19 +1,14 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import type { Page } from '../../../app-state/page.ts';
-import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { AccountPage } from '../../../app-state/page.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { requireSignedIn } from './require-signed-in.ts';
 
 /** Opens a page that belongs to an account, after the sign-in page when nobody is signed in. */
-export async function openPrivate(context: ProductContext, state: AppState, page: Page): Promise<void> {
-  const { auth } = state;
-  if (!auth.hasAccount) await auth.restoreIfNeeded();
-  if (!auth.hasAccount) {
-    await state.knowShop();
-    if (!state.capability('native_auth')) {
-      ZvToast.show(context, 'برای ثبت درخواست، ورود به حساب لازم است.', { kind: 'warning' });
-      return;
-    }
-    await context.pages.open({ kind: 'login' }).closed;
-  }
-  if (context.mounted && auth.hasAccount) await context.pages.open(page).result;
+export async function openPrivate(
+  context: ProductContext,
+  hub: AppState,
+  page: AccountPage,
+  unavailable?: string,
+): Promise<void> {
+  if ((await requireSignedIn(context, hub, unavailable)) && context.mounted) context.pages.open(page);
 }

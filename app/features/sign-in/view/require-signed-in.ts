@@ -6,26 +6,30 @@ const signInRequests = new WeakMap<AppState, Promise<boolean>>();
 
 /**
  * Opens the sign-in page if need be; true when somebody is signed in. Single flight: calls that come meanwhile wait
- * for the same page.
+ * for the same page. `unavailable` is what the shopper is told while the shop offers no sign-in.
  */
-export async function requireSignedIn(context: ProductContext, state: AppState): Promise<boolean> {
-  const { privateContextAllowed, hasAccount } = state.auth;
+export async function requireSignedIn(
+  context: ProductContext,
+  hub: AppState,
+  unavailable = 'ورود در حال حاضر در دسترس نیست. اتصال را بررسی کنید.',
+): Promise<boolean> {
+  const { privateContextAllowed, hasAccount } = hub.auth;
   if (!privateContextAllowed || hasAccount) return privateContextAllowed;
-  const running = signInRequests.get(state);
+  const running = signInRequests.get(hub);
   if (running) return running;
-  const request = signIn(context, state).finally(() => signInRequests.delete(state));
-  signInRequests.set(state, request);
+  const request = signIn(context, hub, unavailable).finally(() => signInRequests.delete(hub));
+  signInRequests.set(hub, request);
   return request;
 }
 
-async function signIn(context: ProductContext, state: AppState): Promise<boolean> {
-  await state.auth.restoreIfNeeded();
-  if (state.auth.hasAccount) return context.mounted;
-  await state.knowShop();
-  if (!state.capability('native_auth')) {
-    ZvToast.show(context, 'ورود در حال حاضر در دسترس نیست. اتصال را بررسی کنید.', { kind: 'warning' });
+async function signIn(context: ProductContext, hub: AppState, unavailable: string): Promise<boolean> {
+  await hub.auth.restoreIfNeeded();
+  if (hub.auth.hasAccount) return context.mounted;
+  await hub.knowShop();
+  if (!hub.capability('native_auth')) {
+    ZvToast.show(context, unavailable, { kind: 'warning' });
     return false;
   }
   await context.root.pages.open({ kind: 'login' }).closed;
-  return context.mounted && state.auth.hasAccount;
+  return context.mounted && hub.auth.hasAccount;
 }

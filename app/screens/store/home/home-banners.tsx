@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { type JsonObject, objectList } from '../../../base/json.ts';
-import { openPrivate } from '../../../features/sign-in/view/open-private.ts';
 import { useStore } from '../store-context.tsx';
 import { carouselAction } from './carousel-action.ts';
 import { ServerCarousels } from './server-carousels.tsx';
@@ -19,7 +18,7 @@ export function HomeBanners() {
   );
   const action = (item: JsonObject) =>
     carouselAction(item, hub, {
-      openForm: (form) => void openPrivate(store.context, hub, { kind: 'requestForm', form }),
+      openForm: (form) => store.openPrivate({ kind: 'requestForm', form }),
       openProduct: (product) => store.openProduct(product, [product]),
     });
   return <ServerCarousels items={items} action={action} />;
