@@ -1,3 +1,4 @@
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { FavoritesRecords } from './favorites-records.ts';
@@ -68,4 +69,38 @@ test('the first change on a phone of the version before counts for good', async 
   disk.isFull = false;
   await records.save(account, record);
   expect(start().read(account)).toEqual(record);
+});
+
+test('whatever becomes of a list, the next run finds it as it was last stored, in its order', async () => {
+  const step = fc.record({
+    id: fc.integer({ min: 1, max: 40 }),
+    // On and off, anew from the shop in another order, and the phone's own troubles.
+    kind: fc.constantFrom('on', 'off', 'off', 'on', 'first', 'full', 'restart'),
+  });
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { maxLength: 60 }), async (steps) => {
+      const { disk, start } = open();
+      let records = start();
+      let stored = records.read(account);
+      for (const { id, kind } of steps) {
+        if (kind === 'restart') records = start();
+        disk.isFull = kind === 'full';
+        const others = [...stored.items].filter((other) => other !== id);
+        const items = kind === 'off' ? others : kind === 'first' ? [id, ...others] : [...others, id];
+        const record = {
+          items: new Set(items),
+          changes: new Map([[id, kind !== 'off']]),
+          legacyConsent: false,
+        };
+        await records.save(account, record).then(
+          () => {
+            stored = record;
+          },
+          () => undefined,
+        );
+        const found = start().read(account);
+        expect([[...found.items], found.changes]).toEqual([[...stored.items], stored.changes]);
+      }
+    }),
+  );
 });
