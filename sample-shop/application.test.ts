@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { systemClock } from '../app/base/clock.ts';
 import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
+import { CatalogQuery } from '../app/domain/catalog-query.ts';
 import { TransferManager } from '../app/features/transfers/transfer-manager.ts';
 import { shopNames } from '../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../host/test-platform.testing.ts';
@@ -29,6 +30,25 @@ it('the application copies the whole catalog for offline use and finds no fault 
   expect(await store.syncCatalogReplica()).toBe(true);
   const models = [...shop.shop.catalog.models.keys()].length;
   expect(await store.verifiedCatalogStatus()).toMatchObject({ fresh: true, products: 500, models });
+});
+
+it('a search finds the same products in the same order without the network', async () => {
+  const codes = [...shop.shop.catalog.models.values()].slice(0, 3).map(({ model }) => model.sku);
+  const searches = ['رله ۵ ولت', 'سنسور', 'آردوينو', 'esp32 برد', '10k', 'uno اصل', 'hc-sr04', ...codes];
+  const find = async (search: string, inStock: boolean) => {
+    const query = new CatalogQuery({ search, inStock });
+    const { products, total, local } = await store.products(query, 1, { cacheResult: false });
+    return { local, total, found: products.map(({ id, matchedVariationId: model }) => [id, model]) };
+  };
+  for (const search of searches) {
+    for (const inStock of [false, true]) {
+      const online = await find(search, inStock);
+      phone.host.network.online = false;
+      expect([search, await find(search, inStock)]).toEqual([search, { ...online, local: true }]);
+      phone.host.network.online = true;
+    }
+    expect((await find(search, false)).total).toBeGreaterThan(0);
+  }
 });
 
 it('the application reads every kind of product and the documents beside them', async () => {

@@ -5,7 +5,7 @@ import { categories, type ShopCategory } from './category-tree.ts';
 import { pageSize, readPageQuery } from './listing-query.ts';
 import { hexDigest } from './photos.ts';
 import { listingRow, modelRow } from './product-json.ts';
-import { matchedModel } from './search-index.ts';
+import { Search } from './search.ts';
 import type { ShopProduct } from './shop-product.ts';
 
 /** One page of the catalog. The HTTP route and the catalog socket both give exactly this. */
@@ -13,12 +13,14 @@ export function listingPage(shop: Shop, query: URLSearchParams): JsonObject {
   const { page, listing, filters, withTree } = readPageQuery(query);
   const found = shop.listing.find(listing);
   const revision = shop.catalog.revision;
+  const search = new Search(listing.search);
   return {
-    items: found
-      .slice((page - 1) * pageSize, page * pageSize)
-      .map((product) => row(shop, product, listing.search)),
+    items: found.slice((page - 1) * pageSize, page * pageSize).map((product) => {
+      const model = search.modelOf(product, listing.inStock);
+      return { ...listingRow(shop.catalog, product), ...(model && { matched_variation_id: model }) };
+    }),
     revision,
-    pagination: { page, per_page: pageSize, total: found.length, has_more: page * pageSize < found.length },
+    pagination: { total: found.length, has_more: page * pageSize < found.length },
     ...(filters && { applied_filters: { ...filters } }),
     ...(listing.features.includes('has_images') && {
       photo_filter: { coverage: shop.switches.take('photo_filter_partial') ? 'partial' : 'complete' },
@@ -26,11 +28,6 @@ export function listingPage(shop: Shop, query: URLSearchParams): JsonObject {
     // Later pages must not repeat it: clients take a second tree for a changed one.
     ...(withTree && page === 1 && { taxonomy_snapshot: categoryTree(revision) }),
   };
-}
-
-function row(shop: Shop, product: ShopProduct, search: string): JsonObject {
-  const matched = search ? matchedModel(product, search) : undefined;
-  return { ...listingRow(shop.catalog, product), ...(matched && { matched_variation_id: matched.id }) };
 }
 
 /** One page of a variable product's models, lowest id first. */

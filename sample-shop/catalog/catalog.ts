@@ -29,7 +29,6 @@ export class Catalog {
   private readonly _content: string;
   private readonly _removed = new Set<number>();
   private _changes = 0;
-  private _wordings = 0;
   private _list: readonly ShopProduct[] | undefined;
 
   constructor(seed: string, count: number, database: ShopDatabase, events: ShopEvents) {
@@ -62,11 +61,6 @@ export class Catalog {
   /** Names the state of the whole catalog: another price, stock, text or photo gives another one. */
   get revision(): string {
     return `${this._content}.${this._changes}`;
-  }
-
-  /** Rises when the texts that a search reads have changed, which prices and stock do not. */
-  get wordings(): number {
-    return this._wordings;
   }
 
   /** Every public product, in the order of arrival. */
@@ -131,7 +125,6 @@ export class Catalog {
     this._changes++;
     const { removed, ...offer } = change;
     if (removed) this._removed.add(id);
-    if (removed || offer.name !== undefined) this._wordings++;
     const target = this.products.get(id) ?? this.models.get(id)?.model;
     if (target)
       for (const [key, value] of Object.entries(offer)) Object.assign(target, { [key]: value ?? undefined });

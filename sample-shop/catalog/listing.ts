@@ -2,7 +2,7 @@ import type { Catalog } from './catalog.ts';
 import { categories } from './category-tree.ts';
 import { hasDescription } from './description.ts';
 import { pinoutOf } from './pinout.ts';
-import { SearchIndex } from './search-index.ts';
+import { Search } from './search.ts';
 import { type Currency, inStock, isVariable, priceSpan, type ShopProduct } from './shop-product.ts';
 
 export interface ListingQuery {
@@ -30,11 +30,10 @@ const has: Readonly<Record<Feature, (product: ShopProduct) => boolean>> = {
 
 const remembered = 60;
 
-/** Answers listings quickly: everything is sorted and indexed once for each state of the catalog. */
+/** Answers listings quickly: everything is sorted once for each state of the catalog. */
 export class Listing {
   private readonly _catalog: Catalog;
   private _revision = '';
-  private _index: { readonly wordings: number; readonly words: SearchIndex } | undefined;
   private readonly _orders = new Map<string, readonly ShopProduct[]>();
   private readonly _results = new Map<string, readonly ShopProduct[]>();
 
@@ -64,29 +63,17 @@ export class Listing {
   }
 
   private _select(query: ListingQuery): readonly ShopProduct[] {
-    const searching = query.search.trim() !== '';
-    const relevant = searching ? this.words.search(query.search) : undefined;
-    // "Recommended" within a search means what fits the words best.
-    const byRelevance = relevant && (query.orderBy === 'relevance' || query.orderBy === 'explore');
-    const ordered = byRelevance ? relevant : this._ordered(query.orderBy, query.ascending);
-    const wanted = relevant && !byRelevance ? new Set(relevant) : undefined;
+    const search = new Search(query.search);
     const shelves = query.category === undefined ? undefined : branch(query.category);
     const priced = query.minPrice !== undefined || query.maxPrice !== undefined;
-    return ordered.filter(
+    return this._ordered(query.orderBy, query.ascending).filter(
       (product) =>
-        (!wanted || wanted.has(product)) &&
+        search.finds(product, query.inStock) &&
         (!shelves || shelves.has(product.category.id)) &&
         (!query.inStock || inStock(product)) &&
         query.features.every((feature) => has[feature](product)) &&
         (!priced || priceFits(product, query)),
     );
-  }
-
-  /** The search index, made anew only when texts have changed. Its first making takes a moment. */
-  get words(): SearchIndex {
-    const { wordings, list } = this._catalog;
-    if (this._index?.wordings !== wordings) this._index = { wordings, words: new SearchIndex(list) };
-    return this._index.words;
   }
 
   private _ordered(orderBy: string, ascending: boolean): readonly ShopProduct[] {

@@ -59,6 +59,6 @@ export function accountRoutes(shop: Shop): void {
     const { accountId, sessionId } = accounts.require(request);
     const { session_id: other = sessionId } = await request.json();
     if (!accounts.signOut(accountId, String(other))) throw new BadRequest(404, 'session_not_found');
-    return jsonAnswer({ signed_out: true });
+    return jsonAnswer({});
   });
 }

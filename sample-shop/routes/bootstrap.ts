@@ -5,15 +5,8 @@ import { clientSupport } from './client-support.ts';
 /** The shop's description of itself: what every feature offers. */
 export function bootstrapRoutes(shop: Shop): void {
   shop.offer(() => ({ capabilities: { unified_api: true }, members: { api_base: '/api/' } }));
-  let visited = false;
   shop.router.api('GET', '/bootstrap', (request) => {
     if (request.query.get('client_support') === '1') return clientSupport(shop, request);
-    if (!visited) {
-      visited = true;
-      // Whoever has just come in will soon search for something.
-      const ready = shop.clock.after(400, () => void shop.listing.words);
-      shop.atEnd(() => ready.cancel());
-    }
     return taggedJson(request.header('if-none-match'), shop.bootstrap);
   });
 }

@@ -25,11 +25,14 @@ export function fileRoutes(shop: Shop): void {
     const product = ownerOfFile(shop.catalog.list, name);
     if (!product) return refusal(404, 'file_not_found');
     if (name.endsWith(largeFile)) {
-      const layers = { 'top.gbr': longText(10), 'bottom.gbr': longText(10) };
-      return fileAnswer(request, zipFile(layers, sheetDate), 'application/zip');
+      const archive = await shop.pictures.get(name, async () =>
+        zipFile({ 'top.gbr': longText(10), 'bottom.gbr': longText(10) }, sheetDate),
+      );
+      return fileAnswer(request, archive, 'application/zip');
     }
     if (name.endsWith(breakingFile)) {
-      const answer = fileAnswer(request, Buffer.from(longText(3)), 'application/step');
+      const model = await shop.pictures.get(name, async () => Buffer.from(longText(3)));
+      const answer = fileAnswer(request, model, 'application/step');
       return answer.body.length > longestPiece ? { ...answer, cutAfter: longestPiece } : answer;
     }
     const { article } = product;

@@ -52,7 +52,7 @@ export function messageRoutes(shop: Shop): void {
     const page = Number(request.query.get('page') ?? 1);
     if (!Number.isSafeInteger(page) || page < 1) throw new BadRequest(400, 'invalid_page');
     const { items, hasMore } = support.page(accountId, page, request.query.get('search') ?? '');
-    return jsonAnswer({ items, pagination: { page, has_more: hasMore } });
+    return jsonAnswer({ items, pagination: { has_more: hasMore } });
   });
 
   router.api('GET', '/account/messages/operations/:operation', (request) => {

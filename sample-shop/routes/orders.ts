@@ -11,11 +11,11 @@ export function orderRoutes(shop: Shop): void {
     const id = request.query.get('order_id');
     if (id !== null) {
       const order = shop.orders.find(accountId, Number(id));
-      return jsonAnswer({ items: order ? [order] : [], pagination: { has_more: false } });
+      return jsonAnswer({ items: order ? [order] : [] });
     }
     const page = Number(request.query.get('page') ?? 1);
     if (!Number.isSafeInteger(page) || page < 1) throw new BadRequest(400, 'invalid_page');
     const { items, hasMore } = shop.orders.page(accountId, page);
-    return jsonAnswer({ items, pagination: { page, has_more: hasMore } });
+    return jsonAnswer({ items, pagination: { has_more: hasMore } });
   });
 }

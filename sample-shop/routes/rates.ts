@@ -30,11 +30,7 @@ const first: Rates = {
 export function rateRoutes(shop: Shop): void {
   shop.offer(() => ({ members: { currency: ratesJson(ratesOf(shop)) } }));
   shop.router.add('GET', '/wp-json/zelvora/v1/events/search-freshness', (request) =>
-    taggedJson(request.header('if-none-match'), {
-      revision: shop.catalog.revision,
-      cursor: shop.events.cursor,
-      currency: ratesJson(ratesOf(shop)),
-    }),
+    taggedJson(request.header('if-none-match'), { currency: ratesJson(ratesOf(shop)) }),
   );
 }
 

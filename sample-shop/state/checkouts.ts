@@ -10,7 +10,6 @@ import { bankTransfer } from './sample-orders.ts';
 import { webPayment } from './web-payment.ts';
 
 const quoteMs = 600_000;
-const longestNote = 1000;
 
 const terms: JsonObject = {
   required: true,
@@ -82,7 +81,6 @@ export class Checkouts {
         shipping: body.shipping ?? {},
         points: body.address_locations ?? {},
       },
-      customer_note: textForm(body.customer_note).slice(0, longestNote),
     };
     this._shop.database.run(
       'INSERT INTO checkout_quotes (id, account, expires_at, content) VALUES (?, ?, ?, ?)',
@@ -132,7 +130,7 @@ export class Checkouts {
   }
 
   private _order(account: number, quote: JsonObject): JsonObject {
-    const { carts, catalog, orders, clock } = this._shop;
+    const { carts, catalog, orders } = this._shop;
     const items = objectList(quote.items);
     const idOf = (item: JsonObject) => Number(item.variation_id) || Number(item.product_id);
     const cart = carts.ofAccount(account);
@@ -158,12 +156,10 @@ export class Checkouts {
     const isOnline = quote.payment_method === 'online';
     const order = orders.place(account, {
       status: isTransfer ? 'on-hold' : isOnline ? 'pending' : 'processing',
-      created_at: instantText(clock.now()),
       total,
       currency: 'IRT',
       payment_method_title: quote.payment_method_title ?? '',
-      line_items: items.map((item) => ({ ...item, total: item.line_total ?? '0' })),
-      ...(quote.customer_note && { customer_note: quote.customer_note }),
+      line_items: items.map(lineOf),
       ...(isTransfer && { payment: bankTransfer(Number(total)) }),
       ...(isOnline && { payment: webPayment() }),
     });
@@ -233,6 +229,18 @@ export class Checkouts {
     const { id: _id, revision: _revision, label: _label, ...address } = saved;
     return { ...fields, ...address };
   }
+}
+
+/** A line of an order, which says less than one that is still being looked at. */
+function lineOf({
+  product_id,
+  variation_id,
+  name,
+  sku,
+  quantity,
+  line_total: total,
+}: JsonObject): JsonObject {
+  return { product_id, variation_id, name, sku, quantity, total } as JsonObject;
 }
 
 function refused(code: string, message: string, issues: JsonObject[] = []): JsonObject {

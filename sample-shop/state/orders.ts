@@ -1,5 +1,6 @@
 import type { Clock } from '../../app/base/clock.ts';
-import { type JsonObject, textForm } from '../../app/base/json.ts';
+import { instantText } from '../../app/base/instant.ts';
+import type { JsonObject } from '../../app/base/json.ts';
 import type { Catalog } from '../catalog/catalog.ts';
 import type { Inbox } from './inbox.ts';
 import { sampleOrders } from './sample-orders.ts';
@@ -22,8 +23,8 @@ export class Orders {
       id INTEGER PRIMARY KEY, account INTEGER NOT NULL, content TEXT NOT NULL)`);
     if (database.one('SELECT id FROM orders')) return;
     database.transaction(() => {
-      for (const { account, content } of sampleOrders(catalog, clock.now())) {
-        inbox.tell(account, this._add(account, content), { at: textForm(content.created_at) });
+      for (const { account, content, placedAt } of sampleOrders(catalog, clock.now())) {
+        inbox.tell(account, this._add(account, content), { at: instantText(placedAt) });
       }
     });
   }
@@ -79,9 +80,7 @@ export class Orders {
   }
 
   private _tell(account: number, order: JsonObject): void {
-    const { id = 0, status = '' } = order;
-    const eventId = this._inbox.tell(account, order);
-    this._events.publish('order.updated', { order_id: id, status }, { account, eventId });
+    this._events.publish('order.updated', {}, { account, eventId: this._inbox.tell(account, order) });
   }
 }
 

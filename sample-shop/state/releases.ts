@@ -19,7 +19,9 @@ interface File {
 /** The packages of the application that the shop hands out. At first there is only the version that everybody has. */
 export class Releases {
   private readonly _settings: Settings;
-  private readonly _files = new Map<string, File>();
+  /** Held weakly: a package is large and quickly made again, so it lives while somebody reads it. */
+  private readonly _files = new Map<string, WeakRef<File>>();
+  private _manifest: { readonly release: string; readonly document: JsonObject } | undefined;
 
   constructor(settings: Settings) {
     this._settings = settings;
@@ -54,7 +56,14 @@ export class Releases {
     );
   }
 
+  /** The document that announces the newest version. Many ask for it, and it needs every package: it is kept. */
   get manifest(): JsonObject {
+    const release = `${this.newest} ${this.packageBytes}`;
+    if (this._manifest?.release !== release) this._manifest = { release, document: this._announce() };
+    return this._manifest.document;
+  }
+
+  private _announce(): JsonObject {
     const { newest } = this;
     const { bytes, sha256 } = this.package(newest);
     const place = `https://${buildSettings.storeHost}/apps/zelvora`;
@@ -94,11 +103,11 @@ export class Releases {
   }
 
   private _file(name: string, version: number, make: () => Buffer): File {
-    const known = this._files.get(name);
+    const known = this._files.get(name)?.deref();
     if (known) return known;
     const bytes = make();
     const file = { version, bytes, sha256: sha256(bytes) };
-    this._files.set(name, file);
+    this._files.set(name, new WeakRef(file));
     return file;
   }
 }

@@ -1,8 +1,6 @@
-import { instantText } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import type { Catalog } from '../catalog/catalog.ts';
 import { chance } from '../catalog/chance.ts';
-import { listingRow } from '../catalog/product-json.ts';
 import { isVariable, type ShopProduct } from '../catalog/shop-product.ts';
 import { webPayment } from './web-payment.ts';
 
@@ -11,7 +9,6 @@ const day = 86_400_000;
 interface Kind {
   readonly status: string;
   readonly method: string;
-  readonly more?: JsonObject;
 }
 
 const money = new Intl.NumberFormat('fa');
@@ -43,20 +40,12 @@ const transfer = 'کارت‌به‌کارت یا واریز بانکی';
 const kinds: readonly Kind[] = [
   { status: 'on-hold', method: transfer },
   { status: 'pending', method: card },
-  {
-    status: 'processing',
-    method: card,
-    more: { customer_note: 'لطفاً قطعات حساس در بسته‌بندی ضدالکتریسیتهٔ ساکن باشد.' },
-  },
-  {
-    status: 'completed',
-    method: card,
-    more: { tracking: { carrier: 'پست پیشتاز', number: '214530098800012345678901' } },
-  },
+  { status: 'processing', method: card },
+  { status: 'completed', method: card },
   { status: 'completed', method: card },
   { status: 'completed', method: transfer },
   { status: 'cancelled', method: card },
-  { status: 'refunded', method: card, more: { customer_note: 'یکی از ماژول‌ها سالم نرسید.' } },
+  { status: 'refunded', method: card },
   { status: 'failed', method: card },
 ];
 
@@ -64,7 +53,7 @@ const kinds: readonly Kind[] = [
 export function sampleOrders(
   catalog: Catalog,
   now: number,
-): { readonly account: number; readonly content: JsonObject }[] {
+): { readonly account: number; readonly content: JsonObject; readonly placedAt: number }[] {
   const goods = catalog.list.filter(
     ({ currency, price, models }) => currency === 'IRT' && (price ?? models[0]?.price) !== undefined,
   );
@@ -76,28 +65,22 @@ export function sampleOrders(
   // The oldest is placed first.
   return orders.toReversed().map(({ account, place }) => ({
     account,
-    content: makeOrder(catalog, goods, `${account}/${place}`, now - (place * 9 + 1) * day, place),
+    content: makeOrder(goods, `${account}/${place}`, place),
+    placedAt: now - (place * 9 + 1) * day,
   }));
 }
 
-function makeOrder(
-  catalog: Catalog,
-  goods: readonly ShopProduct[],
-  name: string,
-  created: number,
-  place: number,
-): JsonObject {
+function makeOrder(goods: readonly ShopProduct[], name: string, place: number): JsonObject {
   const kind = kinds[place % kinds.length] ?? { status: 'completed', method: card };
   const count = 1 + Math.floor(chance(name, 'lines') ** 2 * 6);
   const lines = Array.from({ length: count }, (_, line) => {
     const product = goods[Math.floor(chance(name, line) * goods.length)];
-    return product ? lineOf(catalog, product, 1 + Math.floor(chance(name, line, 'count') ** 3 * 12)) : {};
+    return product ? lineOf(product, 1 + Math.floor(chance(name, line, 'count') ** 3 * 12)) : {};
   });
   const total = lines.reduce((sum, line) => sum + Number(line.total ?? 0), 0);
   const isPaid = !['pending', 'failed', 'cancelled', 'on-hold'].includes(kind.status);
   return {
     status: kind.status,
-    created_at: instantText(created),
     total: String(total),
     currency: 'IRT',
     ...(isPaid && { invoice_number: `ZV-${1400 + place}-${Math.floor(chance(name) * 9000 + 1000)}` }),
@@ -105,14 +88,12 @@ function makeOrder(
     line_items: lines,
     ...(['pending', 'failed'].includes(kind.status) && { payment: webPayment() }),
     ...(kind.status === 'on-hold' && { payment: bankTransfer(total) }),
-    ...kind.more,
   };
 }
 
-function lineOf(catalog: Catalog, product: ShopProduct, quantity: number): JsonObject {
+function lineOf(product: ShopProduct, quantity: number): JsonObject {
   const model = isVariable(product) ? product.models[0] : undefined;
   const { name, sku, price = 0 } = model ?? product;
-  const [photo] = listingRow(catalog, product).images as JsonObject[];
   return {
     product_id: product.id,
     variation_id: model?.id ?? 0,
@@ -120,6 +101,5 @@ function lineOf(catalog: Catalog, product: ShopProduct, quantity: number): JsonO
     sku,
     quantity,
     total: String(price * quantity),
-    ...(photo && { image: photo.thumbnail ?? null }),
   };
 }

@@ -109,10 +109,8 @@ export class Support {
       this._apply(account, write),
     );
     const receipt = this.outcome(account, operationId) ?? {};
-    if (!repeated && receipt.operation_status === 'accepted') {
-      const { id = 0 } = receipt.ticket as JsonObject;
-      this._tell(account, Number(id), write.kind === 'reply' || write.kind === 'create');
-    }
+    if (!repeated && receipt.operation_status === 'accepted')
+      this._tell(account, write.kind === 'reply' || write.kind === 'create');
     return receipt;
   }
 
@@ -147,7 +145,7 @@ export class Support {
       );
     }
     if (status !== undefined) this._setStatus(ticket, status);
-    this._tell(Number(row.account), ticket, answer !== undefined);
+    this._tell(Number(row.account), answer !== undefined);
     return true;
   }
 
@@ -222,12 +220,8 @@ export class Support {
     return this._database.one('SELECT * FROM support_tickets WHERE id = ? AND account = ?', ticket, account);
   }
 
-  private _tell(account: number, ticket: number, isMessage: boolean): void {
-    this._events.publish(
-      isMessage ? 'message.created' : 'ticket.updated',
-      { ticket_id: ticket },
-      { account },
-    );
+  private _tell(account: number, isMessage: boolean): void {
+    this._events.publish(isMessage ? 'message.created' : 'ticket.updated', {}, { account });
   }
 
   private _ticketOf(row: Row): JsonObject {
