@@ -8,7 +8,7 @@ import { spareMoment } from '../toolkit/spare-moment.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
 import { InvalidationMarks, type Marks } from './details/invalidation-marks.ts';
 import { SnapshotCopies, snapshotCopyKey } from './details/snapshot-copies.ts';
-import { isRefusal, StoreException } from './store-exception.ts';
+import { isMissing, isRefusal } from './shop-failures.ts';
 
 /** Fetches a fresh document from the shop. */
 export type DocumentLoader = () => Promise<JsonObject>;
@@ -180,7 +180,7 @@ export class ProductDetails {
 
   private _afterFailure(key: string, fetch: PendingFetch, error: unknown): JsonObject {
     this._readErrors.set(key, error);
-    if (error instanceof StoreException && error.statusCode === 404) {
+    if (isMissing(error)) {
       this.remove(key);
       fetch.marksOfRemoval = this._marks.of(key);
       throw error;

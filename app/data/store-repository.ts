@@ -28,8 +28,8 @@ import type { ReplicaReaders } from './replica/reading/page-source.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
 import { ReplicaRenewal, type ReplicaSync } from './replica/replica-renewal.ts';
 import { shopOrigin } from './shop-address.ts';
+import { isTransientCatalogFailure } from './shop-failures.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
-import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 
 /** The one way into the catalog. It owns what its readers share, and each of them does one kind of reading. */
 export class StoreRepository {

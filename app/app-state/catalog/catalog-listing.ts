@@ -1,6 +1,6 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
+import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';

@@ -2,7 +2,7 @@ import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read-retry.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
-import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import type { Product } from '../../domain/product.ts';
 import type { SavedProducts } from '../collections/saved-products.ts';
 import type { Recovery } from '../events/recovery.ts';

@@ -1,7 +1,7 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
+import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { CatalogListing } from './catalog-listing.ts';

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { isReplicaAnswer, ProductDetails } from '../../data/product-details.ts';
-import { isRefusal, StoreException } from '../../data/store-exception.ts';
+import { isMissing, isRefusal } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { BoardPinout } from '../../domain/board-pinout.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
@@ -62,7 +62,7 @@ export class ProductLoader {
         return answer;
       });
     } catch (error) {
-      if (error instanceof StoreException && error.statusCode === 404) {
+      if (isMissing(error)) {
         this.remove(id);
         notify();
       }
@@ -113,7 +113,7 @@ export class ProductLoader {
       });
       return BoardPinout.fromJson(document, id);
     } catch (error) {
-      if (error instanceof StoreException && error.statusCode === 404) return undefined;
+      if (isMissing(error)) return undefined;
       throw error;
     }
   }

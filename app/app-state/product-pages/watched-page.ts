@@ -1,7 +1,7 @@
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, ProductPageTarget } from '../../data/catalog-read-retry.ts';
 import { ProductDetails } from '../../data/product-details.ts';
-import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import { Product } from '../../domain/product.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import { familyIdOf, type ProductMemory } from '../catalog/product-memory.ts';

@@ -4,6 +4,7 @@ import { mergeProductPresentationSnapshot } from '../../domain/merge-product-pre
 import { Product } from '../../domain/product.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
+import { hasStatus, isForgotten } from '../shop-failures.ts';
 import { type CartFlight, type CartRecord, rowId } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
 import type { CartSnapshots } from './cart-snapshots.ts';
@@ -20,8 +21,6 @@ interface CartReply {
 
 /** Statuses by which the shop rejects a whole batch: none of it has counted. */
 const rejected = [400, 413, 422];
-/** Statuses for a cart that has expired at the shop. */
-const expired = [404, 410];
 
 /**
  * Synchronises one owner's cart with the shop. The operation id of a batch is its idempotency key: the batch is stored
@@ -93,7 +92,7 @@ export class CartExchange {
         account.changeUnseen({ product: new Product({ ...product, id }), quantity, baseQuantity });
       }
     } catch (error) {
-      if (!hasStatus(error, expired)) throw error;
+      if (!isForgotten(error)) throw error;
       await this.syncOwner(owner);
       account.addMissing(record.additions);
     }
@@ -109,9 +108,9 @@ export class CartExchange {
       if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
     } catch (error) {
       // The shopper, who is signed in, could not undo what the shop never takes from the guest.
-      const isRejected = hasStatus(error, rejected) && !record.flight;
+      const isRejected = hasStatus(error, ...rejected) && !record.flight;
       // An earlier claim may have counted, and have ended the guest's cart.
-      const isClaimed = hasStatus(error, expired) && record.claimId !== undefined;
+      const isClaimed = isForgotten(error) && record.claimId !== undefined;
       if (!isRejected && !isClaimed) throw error;
     }
   }
@@ -125,7 +124,7 @@ export class CartExchange {
     try {
       await this._syncRecord(owner, record);
     } catch (error) {
-      if (!record.token || record.claimId || !hasStatus(error, expired)) throw error;
+      if (!record.token || record.claimId || !isForgotten(error)) throw error;
       const reply = await this._open(owner);
       // Of a guest's lines this device has the only copy. Those of an account are what the shop now says.
       if (owner === guest) record.pending = record.additions;
@@ -172,7 +171,7 @@ export class CartExchange {
       record.flight = undefined;
     } catch (error) {
       if (!(error instanceof AuthFailure)) throw error;
-      if (hasStatus(error, rejected)) record.returned();
+      if (hasStatus(error, ...rejected)) record.returned();
       if (error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
@@ -224,8 +223,4 @@ export class CartExchange {
 
 function tokenHeader(token: string | undefined): Record<string, string> {
   return token ? { 'X-Zelvora-Cart': token } : {};
-}
-
-function hasStatus(error: unknown, statuses: readonly number[]): boolean {
-  return error instanceof AuthFailure && statuses.includes(error.status);
 }

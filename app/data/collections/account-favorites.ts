@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../base/json.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
+import { isOvertaken } from '../shop-failures.ts';
 import { readProductIds } from './favorites-record.ts';
 
 type Change = (items: ReadonlySet<number>) => ReadonlySet<number>;
@@ -28,8 +29,7 @@ export async function changeAccountFavorites(
       if (!isSame(confirmed, change(confirmed))) throw notConfirmed();
       return confirmed;
     } catch (error) {
-      const isOvertaken = error instanceof AuthFailure && error.status === 409;
-      if (!isOvertaken || attempt > 0) throw error;
+      if (!isOvertaken(error) || attempt > 0) throw error;
     }
   }
   return undefined;

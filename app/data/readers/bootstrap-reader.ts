@@ -7,8 +7,8 @@ import type { BoundedHttp } from '../bounded-http.ts';
 import { textBody } from '../json-body.ts';
 import type { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
 import { shopAddress, shopOrigin } from '../shop-address.ts';
+import { isMissing } from '../shop-failures.ts';
 import { StoreApiRoutes } from '../store-api-routes.ts';
-import { StoreException } from '../store-exception.ts';
 import { bootstrapKey, readStoredBootstrap } from '../stored-bootstrap.ts';
 import type { StoreReader } from './store-reader.ts';
 
@@ -54,8 +54,7 @@ export class BootstrapReader {
         ? StoreApiRoutes.discoveryPrefix(shopOrigin, this.cachedBootstrap())
         : this._routes.prefix;
     const document = await this._read(prefix).catch((error: unknown) => {
-      const isGone = error instanceof StoreException && error.statusCode === 404;
-      if (isGone && prefix === '/api') return this._read('/app-api');
+      if (isMissing(error) && prefix === '/api') return this._read('/app-api');
       throw error;
     });
     // Taken for an empty description, it would close the cart and all else that the shop has opened.

@@ -8,8 +8,9 @@ import {
 } from '../../base/json.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import type { Preferences } from '../../platform/platform.ts';
+import { isRefusal } from '../shop-failures.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
-import { isRefusal, StoreException } from '../store-exception.ts';
+import { StoreException } from '../store-exception.ts';
 import { dropOldestPreferences } from './drop-oldest-preferences.ts';
 import type { StoreReader } from './store-reader.ts';
 

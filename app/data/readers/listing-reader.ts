@@ -7,10 +7,11 @@ import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
 import type { Headers } from '../bounded-http.ts';
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import { hasStatus, isRefusal } from '../shop-failures.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
-import { isRefusal, orStoreApi, StoreException } from '../store-exception.ts';
 import { checkAppliedFilters, readCatalogPage } from './catalog-page-reader.ts';
 import type { ListingCopies } from './listing-copies.ts';
+import { orStoreApi } from './or-store-api.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ListingOptions {
@@ -92,8 +93,7 @@ export class ListingReader {
         return this._reader.get('/wp-json/wc/store/v1/products', simpler, searching ? headers : {});
       });
     } catch (error) {
-      const unknownFilter =
-        filters.active && error instanceof StoreException && filterRefusals.includes(error.statusCode);
+      const unknownFilter = filters.active && hasStatus(error, ...filterRefusals);
       throw unknownFilter ? new CatalogFilterUnavailable() : error;
     }
   }

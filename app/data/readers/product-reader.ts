@@ -2,9 +2,11 @@ import { inGroups } from '../../base/in-groups.ts';
 import { intValue, isJsonObject, type JsonObject, objectMap } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { isMissing, isOvertaken, isRefusal } from '../shop-failures.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
-import { isRefusal, orStoreApi, StoreException } from '../store-exception.ts';
+import { StoreException } from '../store-exception.ts';
 import { ModelPages } from './model-pages.ts';
+import { orStoreApi } from './or-store-api.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ModelOptions {
@@ -68,8 +70,7 @@ export class ProductReader {
     try {
       return await this._readPages(productId, options);
     } catch (error) {
-      const hasMoved = error instanceof StoreException && error.statusCode === 409;
-      if (!hasMoved || options.expectedRevision !== undefined) throw error;
+      if (!isOvertaken(error) || options.expectedRevision !== undefined) throw error;
       return await this._readPages(productId, options); // once more, on the new state of the catalog
     }
   }
@@ -95,7 +96,7 @@ export class ProductReader {
   /** Nothing for a model that the shop no longer has. */
   private async _readModel(id: number, parentId: number): Promise<JsonObject | undefined> {
     const model = await this.product(id).catch((error: unknown) => {
-      if (error instanceof StoreException && error.statusCode === 404) return undefined;
+      if (isMissing(error)) return undefined;
       throw error;
     });
     if (model && (model.type !== 'variation' || model.parentId !== parentId)) throw new StoreException(502);

@@ -17,11 +17,12 @@ import { StoreRates } from '../../domain/store-rates.ts';
 import type { BoundedHttp } from '../bounded-http.ts';
 import { GalleryReportException } from '../gallery-report-exception.ts';
 import { jsonBody } from '../json-body.ts';
-import { isPassing } from '../passing-failure.ts';
 import { mediaDelivery, shopAddress } from '../shop-address.ts';
+import { isPassing } from '../shop-failures.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
-import { orStoreApi, StoreException } from '../store-exception.ts';
+import { StoreException } from '../store-exception.ts';
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
+import { orStoreApi } from './or-store-api.ts';
 import type { StoreReader } from './store-reader.ts';
 
 /** The shop has noted who looks at a product. Times are in milliseconds. */

@@ -3,7 +3,7 @@ import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 import { readCatalogPage } from '../readers/catalog-page-reader.ts';
-import { isTransientCatalogFailure } from '../transient-catalog-failure.ts';
+import { isTransientCatalogFailure } from '../shop-failures.ts';
 import type { ReplicaReaders } from './reading/page-source.ts';
 
 /** For tests: a shop with any catalog, whose answers can be spoiled on their way. */

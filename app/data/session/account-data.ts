@@ -2,7 +2,7 @@ import { BackOff } from '../../base/back-off.ts';
 import { delay } from '../../base/clock.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
-import { isPassing } from '../passing-failure.ts';
+import { hasStatus, isPassing } from '../shop-failures.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
@@ -90,7 +90,7 @@ export class AccountData {
       return answer;
     } catch (error) {
       const kept = this._session.orderPages.get(key);
-      if ((error instanceof AuthFailure && error.status === 401) || !kept || !isCurrent()) throw error;
+      if (hasStatus(error, 401) || !kept || !isCurrent()) throw error;
       return { ...kept, cached: true, passing: isPassing(error) };
     }
   }

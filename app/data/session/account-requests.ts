@@ -4,7 +4,7 @@ import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '
 import { onceMore } from '../../base/once-more.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
-import { isPassing } from '../passing-failure.ts';
+import { isPassing } from '../shop-failures.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
 import { decodeAccountEventFrame } from './account-event-frame.ts';
 import {

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../base/json.ts';
 import { isUuid } from '../../base/uuid.ts';
+import { hasStatus } from '../shop-failures.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
@@ -53,8 +54,8 @@ export class PushSessionLease {
     try {
       await this._send('DELETE', `/push/installations/${registrationId}`);
     } catch (error) {
-      const isGone = error instanceof AuthFailure && (error.status === 401 || error.status === 404);
-      if (!isGone) throw error;
+      // The lease has ended, or the registration: nobody hears from it any more.
+      if (!hasStatus(error, 401, 404)) throw error;
     }
   }
 

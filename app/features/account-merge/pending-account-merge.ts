@@ -1,12 +1,12 @@
 import type { Timer } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
-import { isPassing } from '../../data/passing-failure.ts';
 import type { AccountMerge, AccountMergeStatus, PreserveDrafts } from '../../data/session/account-merges.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 import type { SessionStorage } from '../../data/session/session-storage.ts';
+import { isPassing } from '../../data/shop-failures.ts';
 import { isFinal, type MergeRecord, mergeChoices, writeMergeJournal } from './merge-journal.ts';
 import { checkReceiptOwner, compactReceipt, isRejection, readHandedSession } from './merge-receipt.ts';
 

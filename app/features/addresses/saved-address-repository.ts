@@ -12,6 +12,7 @@ import { requestUuid } from '../../base/uuid.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { neverArrived } from '../../data/shop-failures.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { SavedAddress } from './saved-address.ts';
 import { SavedAddressList } from './saved-address-list.ts';
@@ -82,7 +83,7 @@ export class SavedAddressRepository {
       try {
         receipt = await this._request('GET', `${book}/operations/${id}`);
       } catch (error) {
-        if (error instanceof AuthFailure && error.status === 404) return this._send(record);
+        if (neverArrived(error)) return this._send(record);
         throw error;
       }
       return this._settle(receipt, id);

@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../base/json.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { hasStatus, isOvertaken, isRefusal } from '../../data/shop-failures.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
@@ -125,11 +126,11 @@ export class AdminCurrency {
       });
       return inFlight.has(phaseOf(answer, intent)) ? { outcome: 'pending', rates } : undefined;
     } catch (error) {
-      if (!(error instanceof AuthFailure) || error.status >= 500) return undefined;
+      if (!isRefusal(error)) return undefined;
       this._stillAdmin(grant);
       await this._forget(ledger);
       this._stillAdmin(grant);
-      if (error.status !== 409) throw error;
+      if (!isOvertaken(error)) throw error;
       return { outcome: 'conflict', rates };
     }
   }
@@ -163,8 +164,8 @@ export class AdminCurrency {
     } catch (error) {
       if (!(error instanceof AuthFailure)) throw error;
       this._stillAdmin(grant);
-      if (error.status === 401 || error.status === 403) throw error;
-      if (isAnswered || error.status !== 409) return { outcome: 'unknown', rates };
+      if (hasStatus(error, 401, 403)) throw error;
+      if (isAnswered || !isOvertaken(error)) return { outcome: 'unknown', rates };
       await this._forget(ledger);
       this._stillAdmin(grant);
       return { outcome: 'conflict', rates };

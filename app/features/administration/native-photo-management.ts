@@ -2,6 +2,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { utf8Length } from '../../base/utf8.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { isRefusal } from '../../data/shop-failures.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { adminFailure } from './admin-failure.ts';
 import { AdminFrame, type AdminGrant } from './admin-frame.ts';
@@ -124,7 +125,7 @@ export class NativePhotoManagement {
       if (isDone(saved) && answer.request_id === requestId) return saved;
     } catch (error) {
       // The shop has refused: nothing was written.
-      if (error instanceof AuthFailure && error.status < 500) throw error;
+      if (isRefusal(error)) throw error;
     }
     const found = await this._read(place, grant);
     if (!isDone(found)) throw adminFailure(503);

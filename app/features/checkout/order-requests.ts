@@ -1,6 +1,6 @@
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { neverArrived } from '../../data/session/never-arrived.ts';
+import { neverArrived } from '../../data/shop-failures.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
 import { isFilled, type OrderOperation } from './order-operation.ts';
 

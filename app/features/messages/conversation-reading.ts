@@ -2,8 +2,7 @@ import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { NotStored } from '../../data/not-stored.ts';
-import { isPassing } from '../../data/passing-failure.ts';
-import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { hasStatus, isPassing } from '../../data/shop-failures.ts';
 import { ShopReading } from '../../data/shop-reading.ts';
 import { idOf, MessagePages } from './message-pages.ts';
 import type { ScopedMessages } from './scoped-messages.ts';
@@ -122,7 +121,7 @@ export class ConversationReading extends ShopReading<Answer> {
 
   protected explain(error: unknown): string {
     this.offline = true;
-    const isGone = error instanceof AuthFailure && [403, 404].includes(error.status);
+    const isGone = hasStatus(error, 403, 404);
     if (isGone && this._parts.threadId() !== undefined) {
       this.learn({});
       this.pages = new MessagePages();

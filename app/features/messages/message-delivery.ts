@@ -1,9 +1,8 @@
 import { FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { neverArrived } from '../../data/session/never-arrived.ts';
+import { isPassing, neverArrived } from '../../data/shop-failures.ts';
 import { type MessageOperation, requestOf } from './message-operation.ts';
 import type { ScopedMessages } from './scoped-messages.ts';
 

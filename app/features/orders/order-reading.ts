@@ -1,4 +1,5 @@
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { hasStatus } from '../../data/shop-failures.ts';
 import { ShopReading } from '../../data/shop-reading.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { Order } from './order.ts';
@@ -53,7 +54,7 @@ export class OrderReading extends ShopReading<Order> {
   }
 
   protected explain(error: unknown): string {
-    this._isRefused = error instanceof AuthFailure && [401, 403, 404].includes(error.status);
+    this._isRefused = hasStatus(error, 401, 403, 404);
     return this._isRefused ? notYours : 'دریافت سفارش انجام نشد.';
   }
 

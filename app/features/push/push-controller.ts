@@ -7,7 +7,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { within } from '../../base/time-limit.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
-import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { isRefusal } from '../../data/shop-failures.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import type { PushTransport } from './firebase-push-transport.ts';
@@ -283,7 +283,8 @@ export class PushController extends ChangeNotifier {
       }
     } catch (error) {
       // A registration that held before is not over because the shop was out of reach.
-      if (!known || isRefusal(error)) await this._retire((one) => one === registration);
+      const isOver = isRefusal(error, 408, 429) || error instanceof FormatError;
+      if (!known || isOver) await this._retire((one) => one === registration);
       throw error;
     }
     await this._retire((one) => one === registration);
@@ -308,10 +309,4 @@ export class PushController extends ChangeNotifier {
   private _within<T>(limitMs: number, work: Promise<T>): Promise<T> {
     return within(this._clock, limitMs, work, 'Push did not answer in time');
   }
-}
-
-/** Whether the shop has decided; one that has too much to do has not. */
-function isRefusal(error: unknown): boolean {
-  const isDecision = error instanceof AuthFailure && error.status < 500 && ![408, 429].includes(error.status);
-  return isDecision || error instanceof FormatError;
 }

@@ -2,6 +2,7 @@ import type { Clock } from '../../base/clock.ts';
 import { FormatError, TimeoutError } from '../../base/errors.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { isForgotten } from '../../data/shop-failures.ts';
 import type { RequestAttachment } from './request-attachment.ts';
 import type { RequestDraft } from './request-draft.ts';
 import type { NativeRequestFilePicker } from './request-file-picker.ts';
@@ -155,10 +156,6 @@ export class AttachmentUpload {
       return active() ? 'gone' : undefined;
     }
   }
-}
-
-function isForgotten(error: unknown): boolean {
-  return error instanceof AuthFailure && (error.status === 404 || error.status === 410);
 }
 
 /** Believes an acknowledgement only when it fits the file and what was sent of it. */

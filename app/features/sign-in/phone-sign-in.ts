@@ -1,10 +1,10 @@
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
-import { isPassing } from '../../data/passing-failure.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
+import { isPassing } from '../../data/shop-failures.ts';
 import { toldMessage } from '../../data/told-message.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';

@@ -6,6 +6,7 @@ import { isCatalogRevision } from '../../../domain/catalog-revision.ts';
 import type { Product } from '../../../domain/product.ts';
 import { spareMoment } from '../../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../../catalog-read-errors.ts';
+import { isOvertaken } from '../../shop-failures.ts';
 import { StoreException } from '../../store-exception.ts';
 import { Overtaken, RunEnd } from '../run-end.ts';
 import type { ReplicaPage } from '../snapshot/snapshot-builder.ts';
@@ -108,7 +109,7 @@ export class PageSource {
       answer = await read();
     } catch (error) {
       const isTransient = this._parts.readers.isTransient(error);
-      if (error instanceof StoreException && error.statusCode === 409) throw new Overtaken();
+      if (isOvertaken(error)) throw new Overtaken();
       const wasCancelled = error instanceof CatalogQueryCancelled;
       if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
       // The shop's own word counts at once.

@@ -1,6 +1,6 @@
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import { ShopReading } from '../../../data/shop-reading.ts';
 import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';

@@ -2,8 +2,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
 import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
-import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { isOvertaken, isPassing } from '../../../data/shop-failures.ts';
 import { toldMessage } from '../../../data/told-message.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
@@ -294,7 +293,7 @@ export class AddressesState extends ChangeNotifier {
       await this._auth.refreshProfile();
     } catch (error) {
       // Another part of the application has asked meanwhile, so that this answer did not count.
-      if (!(error instanceof AuthFailure) || error.status !== 409 || !this.active) throw error;
+      if (!isOvertaken(error) || !this.active) throw error;
       await this._auth.refreshProfile();
     }
   }

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import { addressFailureMessage, isRefusedWrite } from '../address-failure.ts';
 import type { AddressLocation } from '../address-location.ts';
 import { orderedAddressFields } from '../ordered-address-fields.ts';

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import { addressFailureMessage } from '../address-failure.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';

@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { objectMap } from '../../../base/json.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import type { SavedAddress } from '../../addresses/saved-address.ts';
 import type { SavedAddressList } from '../../addresses/saved-address-list.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';

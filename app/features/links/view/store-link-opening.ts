@@ -5,7 +5,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { StateError } from '../../../base/errors.ts';
 import { Generation } from '../../../base/generation.ts';
 import { intValue } from '../../../base/json.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { isPassing } from '../../../data/shop-failures.ts';
 import { CatalogQuery } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
