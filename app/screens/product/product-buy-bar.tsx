@@ -85,9 +85,9 @@ function CartAction({ product }: { product: Product }) {
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  const { quantity, saveState } = useHub((state) => ({
-    quantity: state.cartLines.get(id)?.quantity,
-    saveState: state.cartSaveState(id),
+  const { quantity, saveState } = useHub((hub) => ({
+    quantity: hub.cartLines.get(id)?.quantity,
+    saveState: hub.cartSaveState(id),
   }));
   return (
     <ZvCartActionTransition productId={id} inCart={quantity !== undefined} saveState={saveState}>

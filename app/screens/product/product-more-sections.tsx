@@ -70,9 +70,9 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
 /** The pins of the chosen model, or of the product itself. */
 function Pinout({ screen, page, product }: MoreSectionsProps) {
   const hub = useAppState();
-  const productId = useHub((state) => {
+  const productId = useHub((hub) => {
     const selected = screen.presented.selected(page);
-    return selected === undefined || state.productRemoved(selected) ? product.id : selected;
+    return selected === undefined || hub.productRemoved(selected) ? product.id : selected;
   });
   const isResolved = product.json.content_presentation_resolved === true;
   const quality = renderedQuality(product);
@@ -156,9 +156,9 @@ function Viewers({ productId }: { productId: number }) {
 /** A list knows little of a product: says that the rest is on its way, or could not be read. */
 function MissingDetail({ product }: { product: Product }) {
   const hub = useAppState();
-  const { isRead, failed } = useHub((state) => ({
-    isRead: state.productDetail(product.id) !== undefined,
-    failed: state.modelsFailed(product.id),
+  const { isRead, failed } = useHub((hub) => ({
+    isRead: hub.productDetail(product.id) !== undefined,
+    failed: hub.modelsFailed(product.id),
   }));
   // A family says it where its models are chosen.
   if (isRead || product.type === 'variable') return null;

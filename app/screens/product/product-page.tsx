@@ -128,8 +128,8 @@ function Metadata({ screen, product, tablet }: Pick<HeadProps, 'screen' | 'produ
   const hub = useAppState();
   const context = useProductContext();
   const isFamily = product.type === 'variable';
-  const models = useHub((state) =>
-    isFamily && state.modelsReady(product.id) ? state.modelsFor(product.id) : undefined,
+  const models = useHub((hub) =>
+    isFamily && hub.modelsReady(product.id) ? hub.modelsFor(product.id) : undefined,
   );
   const copy = () => {
     hub.feedback();
@@ -174,11 +174,11 @@ function Name({ product }: { product: Product }): ReactNode {
 function Models({ screen, page, parent }: Pick<HeadProps, 'screen' | 'page' | 'parent'>) {
   const hub = useAppState();
   const { presented } = screen;
-  const shown = useHub((state) => ({
+  const shown = useHub((hub) => ({
     models: presented.models(parent),
     selected: presented.selected(page),
-    ready: state.modelsReady(parent.id),
-    failed: state.modelsFailed(parent.id),
+    ready: hub.modelsReady(parent.id),
+    failed: hub.modelsFailed(parent.id),
   }));
   return (
     <div className={styles.models}>

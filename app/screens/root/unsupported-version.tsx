@@ -7,7 +7,7 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 /** Lies over everything while the shop no longer serves this version. */
 export function UnsupportedVersion({ root }: { root: ZelvoraAppState }) {
   const hub = useAppState();
-  const hasManifest = useHub((state) => state.directUpdateConfiguration.manifest !== undefined);
+  const hasManifest = useHub((hub) => hub.directUpdateConfiguration.manifest !== undefined);
   const updates = useListenable(root.services, () => root.updateService);
   return (
     <UnsupportedVersionScreen

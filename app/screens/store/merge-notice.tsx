@@ -1,4 +1,4 @@
-import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { useHub } from '../../app-state/hub-scope.tsx';
 import { showAccountMerge } from '../../features/account-merge/view/show-account-merge.ts';
 import styles from './merge-notice.module.css';
 import { useStore } from './store-context.tsx';
@@ -6,17 +6,12 @@ import { StoreNotice } from './store-notice.tsx';
 
 /** While a merge of accounts is not settled, nothing of the account can change. */
 export function MergeNotice() {
-  const hub = useAppState();
   const { context } = useStore();
-  const needsRecovery = useHub((state) => state.mergeNeedsRecovery);
+  const needsRecovery = useHub((hub) => hub.mergeNeedsRecovery);
   if (!needsRecovery) return null;
   return (
     <div className={styles.place}>
-      <StoreNotice
-        icon="person"
-        actionLabel="بررسی نتیجه"
-        onAction={() => void showAccountMerge(context, hub)}
-      >
+      <StoreNotice icon="person" actionLabel="بررسی نتیجه" onAction={() => void showAccountMerge(context)}>
         برای ادامه تغییرات حساب، نتیجه ادغام را بررسی کنید.
       </StoreNotice>
     </div>

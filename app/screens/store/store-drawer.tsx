@@ -19,10 +19,10 @@ export function StoreDrawer({
   onChoose: (action: () => void) => void;
 }) {
   const { context } = store;
-  const { tab, hasMessages, business } = useHub((state) => ({
-    tab: state.tab,
-    hasMessages: state.capability('native_messages'),
-    business: state.bootstrap.business,
+  const { tab, hasMessages, business } = useHub((hub) => ({
+    tab: hub.tab,
+    hasMessages: hub.capability('native_messages'),
+    business: hub.bootstrap.business,
   }));
   const hasBusiness = isJsonObject(business) && Object.keys(business).length > 0;
   const open = (page: Page) => () => onChoose(() => void context.pages.open(page));

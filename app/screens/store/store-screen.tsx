@@ -37,7 +37,7 @@ interface StoreScreenProps {
 export function StoreScreen({ catalogDialog }: StoreScreenProps) {
   const hub = useAppState();
   const store = useStoreScreenState(catalogDialog);
-  const tab = useHub((state) => state.tab);
+  const tab = useHub((hub) => hub.tab);
   // A tab is built when it is first seen, and stays as it was left.
   const [seen] = useState(() => new Set<StoreTab>());
   seen.add(tab);
@@ -46,8 +46,8 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     hub.backToPreviousTab();
     return true;
   });
-  const needsRecovery = useHub((state) => state.mergeNeedsRecovery);
-  const isWhole = useHub((state) => state.isWhole);
+  const needsRecovery = useHub((hub) => hub.mergeNeedsRecovery);
+  const isWhole = useHub((hub) => hub.isWhole);
   useEffect(() => (isWhole ? fetchNextViews() : undefined), [isWhole]);
 
   const tabs: readonly (() => ReactNode)[] = [

@@ -1,10 +1,6 @@
-import type { AppState } from '../../../app-state/app-state.ts';
 import type { Pages } from '../../../app-state/pages.ts';
 
 /** Leads through the merge of two accounts; true when they are one. */
-export async function showAccountMerge(
-  context: { readonly pages: Pages },
-  _state: AppState,
-): Promise<boolean> {
+export async function showAccountMerge(context: { readonly pages: Pages }): Promise<boolean> {
   return (await context.pages.open({ kind: 'accountMerge' }).result) === true;
 }

@@ -17,7 +17,7 @@ export function PhoneCompletion({ onVerified }: { onVerified?: () => void }) {
   return (
     <PhoneCompletionCard
       onSignInPhone={(phone) => showPhoneAccountSignIn(context, hub.auth, phone)}
-      onMerge={canMerge ? () => showAccountMerge(context, hub) : undefined}
+      onMerge={canMerge ? () => showAccountMerge(context) : undefined}
       {...(onVerified && { onVerified })}
     />
   );

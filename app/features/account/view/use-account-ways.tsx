@@ -23,7 +23,7 @@ export function useAccountWays(): AccountWays {
       open: (page) => void context.pages.open(page),
       openPrivate: (page) => void openPrivate(context, hub, page),
       signIn: () => void requireSignedIn(context, hub),
-      followMerge: () => void showAccountMerge(context, hub),
+      followMerge: () => void showAccountMerge(context),
     }),
     [hub, context],
   );

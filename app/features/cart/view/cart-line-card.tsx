@@ -34,7 +34,7 @@ export function CartLineCard({
   const { product, quantity } = row.line;
   const { id, name } = product;
   const photoStage = usePhotoStage(id);
-  const saveState = useHub((state) => state.cartSaveState(id));
+  const saveState = useHub((hub) => hub.cartSaveState(id));
   const { isSelecting, isSelected } = useListenable(screen, ({ selected }) => ({
     isSelecting: selected.size > 0,
     isSelected: selected.has(id),

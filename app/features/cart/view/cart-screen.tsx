@@ -93,12 +93,12 @@ function useCartScreenState(context: ProductContext, props: CartScreenProps): Ca
 
 function Actions({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
   const hub = useAppState();
-  const { count, mayTransfer, needsAttention, hasTrouble } = useHub((state) => {
-    const trouble = state.cartSyncMessage !== undefined || state.cartConflicts.length > 0;
+  const { count, mayTransfer, needsAttention, hasTrouble } = useHub((hub) => {
+    const trouble = hub.cartSyncMessage !== undefined || hub.cartConflicts.length > 0;
     return {
-      count: state.cartCount,
-      mayTransfer: state.privateContextAllowed,
-      needsAttention: trouble || state.cartSyncPending,
+      count: hub.cartCount,
+      mayTransfer: hub.privateContextAllowed,
+      needsAttention: trouble || hub.cartSyncPending,
       hasTrouble: trouble,
     };
   });

@@ -13,10 +13,10 @@ import styles from './cart-summary.module.css';
 /** The panel below the list: total, state of the synchronisation, and the way to the checkout. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
   const hub = useAppState();
-  const { lines, isKnown, offersCheckout } = useHub((state) => ({
-    lines: state.cartLines,
-    isKnown: state.bootstrapKnown,
-    offersCheckout: state.capability('native_checkout'),
+  const { lines, isKnown, offersCheckout } = useHub((hub) => ({
+    lines: hub.cartLines,
+    isKnown: hub.bootstrapKnown,
+    offersCheckout: hub.capability('native_checkout'),
   }));
   // The hub has news all the time, but mostly not of the lines, which may be many.
   const { total, currency, isForSale } = useMemo(

@@ -21,7 +21,7 @@ import styles from './compare-screen.module.css';
 
 /** The products that the shopper compares, side by side. */
 export function CompareScreen() {
-  const ids = useHub((state) => state.comparisonIds);
+  const ids = useHub((hub) => hub.comparisonIds);
   const loading = useDetails(ids);
   const browse = useBrowse();
   return (

@@ -17,7 +17,7 @@ export function OfflineCatalogStatus({ clock = systemClock }: { clock?: Clock })
   const catalog = useMemo(() => new OfflineCatalogState(repository, clock), [repository, clock]);
   useEffect(() => catalog.attach(), [catalog]);
   useListenable(catalog);
-  const isOffered = useHub((state) => state.capability('catalog'));
+  const isOffered = useHub((hub) => hub.capability('catalog'));
   const { icon, message, stored, isChecking, action } = catalog;
   return (
     <Card className={styles.card} data-key="offline-catalog-status">

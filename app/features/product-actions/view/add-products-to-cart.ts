@@ -8,17 +8,17 @@ import type { ProductContext } from './product-context.ts';
 /** Puts one more of each product in the cart, two of one that is given twice, and says how that went. */
 export async function addProductsToCart(
   { root }: ProductContext,
-  state: AppState,
+  hub: AppState,
   products: Iterable<Product>,
 ): Promise<void> {
-  if (!state.canAddToCart) return;
+  if (!hub.canAddToCart) return;
   const wishes = new Map<number, CartWish>();
   for (const product of products) {
     const { id } = product;
-    const { quantity = 0 } = wishes.get(id) ?? state.cartLines.get(id) ?? {};
+    const { quantity = 0 } = wishes.get(id) ?? hub.cartLines.get(id) ?? {};
     wishes.set(id, { product, quantity: quantity + 1 });
   }
-  const isChanged = state.setQuantities(wishes.values()).size > 0;
+  const isChanged = hub.setQuantities(wishes.values()).size > 0;
   // The touch is answered where it was made; the message comes with the next frame.
   await new Promise<void>((resolve) => afterFrame(resolve));
   if (!isChanged) {
@@ -32,14 +32,14 @@ export async function addProductsToCart(
   const toast = ZvToast.show(root, 'در حال به‌روزرسانی سبد خرید…', { kind: 'loading', key: 'cart-add' });
   // The first tile does not wait for the words about what comes of it.
   const words = import('./cart-outcome.ts');
-  await state.auth.restoreIfNeeded();
-  const session = state.auth.sessionIdentity;
-  await state.syncCart().catch(() => undefined); // the cart itself says what is left to do
+  await hub.auth.restoreIfNeeded();
+  const session = hub.auth.sessionIdentity;
+  await hub.syncCart().catch(() => undefined); // the cart itself says what is left to do
   const { cartOutcome } = await words;
-  if (!root.mounted || state.auth.sessionIdentity !== session) {
+  if (!root.mounted || hub.auth.sessionIdentity !== session) {
     toast?.dismiss();
     return;
   }
-  const { text, kind, action } = cartOutcome(root, state, [...wishes.values()]);
+  const { text, kind, action } = cartOutcome(root, hub, [...wishes.values()]);
   toast?.update(text, kind, { action });
 }

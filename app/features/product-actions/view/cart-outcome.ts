@@ -19,33 +19,33 @@ interface Outcome {
 }
 
 /** What has become of products that were to go into the cart, and what can be done next. */
-export function cartOutcome(root: ProductContext, state: AppState, wishes: readonly CartWish[]): Outcome {
-  const { cartSyncMessage: message, cartSyncPending: isPending, cartConflicts: conflicts } = state;
+export function cartOutcome(root: ProductContext, hub: AppState, wishes: readonly CartWish[]): Outcome {
+  const { cartSyncMessage: message, cartSyncPending: isPending, cartConflicts: conflicts } = hub;
   const isThere = ({ product, quantity }: CartWish) =>
-    (state.cartLines.get(product.id)?.quantity ?? 0) >= quantity;
+    (hub.cartLines.get(product.id)?.quantity ?? 0) >= quantity;
   if (isPending || message !== undefined || conflicts.length > 0 || !wishes.every(isThere)) {
     return {
       text: message ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.'),
       kind: isPending && conflicts.length === 0 ? 'info' : 'warning',
-      action: viewCart(root, state),
+      action: viewCart(root, hub),
     };
   }
   return {
     text: wishes.length === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.',
     kind: 'success',
-    action: state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state),
+    action: hub.capability('native_checkout') ? goToCheckout(root, hub) : viewCart(root, hub),
   };
 }
 
-function viewCart(root: ProductContext, state: AppState): ZvToastAction {
-  return { label: 'مشاهده سبد', onPressed: () => openCart(root, state) };
+function viewCart(root: ProductContext, hub: AppState): ZvToastAction {
+  return { label: 'مشاهده سبد', onPressed: () => openCart(root, hub) };
 }
 
-function openCart({ mounted, stack }: ProductContext, state: AppState): void {
-  if (mounted) showTab(state, stack, StoreTab.cart);
+function openCart({ mounted, stack }: ProductContext, hub: AppState): void {
+  if (mounted) showTab(hub, stack, StoreTab.cart);
 }
 
-function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
+function goToCheckout(root: ProductContext, hub: AppState): ZvToastAction {
   return {
     label: 'ادامه ثبت سفارش',
     onPressed: () => {
@@ -58,7 +58,7 @@ function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
       pages.open({
         kind: 'storeLink',
         link,
-        onOpenCart: () => void afterFrame(() => openCart(root, state)),
+        onOpenCart: () => void afterFrame(() => openCart(root, hub)),
       });
     },
   };

@@ -8,8 +8,8 @@ export function openProductComparison({ pages }: ProductContext): void {
 }
 
 /** Adds a product to those that are compared, and offers to see them. */
-export function compareProduct(context: ProductContext, state: AppState, product: Product): void {
-  const isAdded = state.addToComparison(product);
+export function compareProduct(context: ProductContext, hub: AppState, product: Product): void {
+  const isAdded = hub.addToComparison(product);
   const message = isAdded
     ? 'محصول به مقایسه اضافه شد.'
     : 'برای افزودن محصول تازه، یکی از کالاهای مقایسه را حذف کنید.';

@@ -11,7 +11,7 @@ import { toggleProductFavorite } from './set-products-favorite.ts';
 /** What can be done with a product wherever it is shown, as it stands at this moment. */
 export function productActions(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   product: Product,
   { onOpen, onSelect }: { onOpen?: (() => void) | undefined; onSelect?: (() => void) | undefined } = {},
 ): ZvObjectAction[] {
@@ -25,8 +25,8 @@ export function productActions(
   const address = productUrl(product)?.toString();
   const actions: readonly (ZvObjectAction | false | undefined)[] = [
     onOpen && { label: 'مشاهده محصول', icon: 'open_in_new', onSelected: onOpen },
-    state.privateContextAllowed && productFavoriteAction(context, state, product),
-    productComparisonAction(context, state, product),
+    hub.privateContextAllowed && productFavoriteAction(context, hub, product),
+    productComparisonAction(context, hub, product),
     Product.hasPublicTitle(product.name.trim()) && {
       label: 'کپی عنوان',
       icon: 'title',
@@ -47,27 +47,27 @@ export function productActions(
 
 export function productFavoriteAction(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   product: Product,
 ): ZvObjectAction {
-  const isFavorite = state.favoriteIds.has(product.id);
+  const isFavorite = hub.favoriteIds.has(product.id);
   return {
     label: isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها',
     icon: isFavorite ? 'favorite-fill' : 'favorite',
-    onSelected: () => void toggleProductFavorite(context, state, product),
+    onSelected: () => void toggleProductFavorite(context, hub, product),
   };
 }
 
 export function productComparisonAction(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   product: Product,
 ): ZvObjectAction {
-  const isCompared = state.isComparing(product.id);
+  const isCompared = hub.isComparing(product.id);
   return {
     label: isCompared ? 'مشاهده مقایسه' : 'افزودن به مقایسه',
     icon: 'compare_arrows',
-    onSelected: () => (isCompared ? openProductComparison(context) : compareProduct(context, state, product)),
+    onSelected: () => (isCompared ? openProductComparison(context) : compareProduct(context, hub, product)),
   };
 }
 

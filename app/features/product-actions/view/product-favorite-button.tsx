@@ -41,9 +41,9 @@ export function ProductFavoriteButton({
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  const { isFavorite, save } = useHub((state) => ({
-    isFavorite: state.favoriteIds.has(id),
-    save: state.favoriteSaveState(id),
+  const { isFavorite, save } = useHub((hub) => ({
+    isFavorite: hub.favoriteIds.has(id),
+    save: hub.favoriteSaveState(id),
   }));
   if (!hub.privateContextAllowed) return null;
   const status = statuses[save];

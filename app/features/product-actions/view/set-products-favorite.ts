@@ -7,28 +7,28 @@ import type { ProductContext } from './product-context.ts';
 /** Adds products to the favourites or removes them, and says how that went; true when the account has it all. */
 export async function setProductsFavorite(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   products: Iterable<Product>,
   favorite: boolean,
 ): Promise<boolean> {
   const { root } = context;
-  const { auth } = state;
+  const { auth } = hub;
   const batch = [...products];
   if (batch.length === 0) return false;
-  await state.knowShop();
-  if (!state.capability('cloud_favorites')) {
+  await hub.knowShop();
+  if (!hub.capability('cloud_favorites')) {
     const message = 'ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.';
     ZvToast.show(root, message, { kind: 'warning' });
     return false;
   }
-  if (!(await requireSignedIn(context, state)) || !root.mounted) return false;
+  if (!(await requireSignedIn(context, hub)) || !root.mounted) return false;
 
   const session = auth.sessionIdentity;
-  const isSet = ({ id }: Product) => state.favoriteIds.has(id) === favorite;
+  const isSet = ({ id }: Product) => hub.favoriteIds.has(id) === favorite;
   const changed = batch.filter((product) => !isSet(product));
-  const isApplied = batch.map((product) => state.setFavorite(product, favorite)).every(Boolean);
+  const isApplied = batch.map((product) => hub.setFavorite(product, favorite)).every(Boolean);
   const toast = ZvToast.show(root, 'در حال ذخیره علاقه‌ها…', { kind: 'loading', key: 'favorite-save' });
-  const isSynced = await state.syncFavorites().then(
+  const isSynced = await hub.syncFavorites().then(
     () => true,
     () => false,
   );
@@ -44,10 +44,10 @@ export async function setProductsFavorite(
   }
 
   const undo = () => {
-    if (isOurs()) void setProductsFavorite(root, state, changed.filter(isSet), !favorite);
+    if (isOurs()) void setProductsFavorite(root, hub, changed.filter(isSet), !favorite);
   };
   const options = changed.length > 0 ? { action: { label: 'بازگردانی', onPressed: undo } } : {};
-  const isSaved = (product: Product) => isSet(product) && state.favoriteSaveState(product.id) === 'idle';
+  const isSaved = (product: Product) => isSet(product) && hub.favoriteSaveState(product.id) === 'idle';
   if (!isApplied) {
     const message = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
     toast?.update(message, 'warning', options);
@@ -64,9 +64,9 @@ export async function setProductsFavorite(
 /** A shopper who has yet to sign in wants the product among the favourites, whatever the account holds. */
 export async function toggleProductFavorite(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   product: Product,
 ): Promise<void> {
-  const favorite = !state.auth.hasAccount || !state.favoriteIds.has(product.id);
-  await setProductsFavorite(context, state, [product], favorite);
+  const favorite = !hub.auth.hasAccount || !hub.favoriteIds.has(product.id);
+  await setProductsFavorite(context, hub, [product], favorite);
 }

@@ -16,7 +16,7 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  useHub((state) => [state.favoriteIds.has(id), state.isComparing(id)]);
+  useHub((hub) => [hub.favoriteIds.has(id), hub.isComparing(id)]);
   const share = async () => {
     if (!context.mounted) return;
     const { channels } = hub.platform;

@@ -11,16 +11,16 @@ export interface CodeChoice {
 /** The codes that a shopper can choose from; `known` are those that are shown until all models are there. */
 export function codeChoices(
   product: Product,
-  state: Pick<AppState, 'modelsFor' | 'modelsReady'>,
+  hub: Pick<AppState, 'modelsFor' | 'modelsReady'>,
   known: readonly string[],
 ): CodeChoice[] {
   const models = new Map<string, Product>();
-  for (const model of state.modelsFor(product.id) ?? []) {
+  for (const model of hub.modelsFor(product.id) ?? []) {
     const code = model.sku.trim();
     const isOwn = model.parentId === product.id && model.type === 'variation' && model.id > 0;
     if (isOwn && Product.hasPublicTitle(model.name) && code !== '') models.set(code, model);
   }
-  const codes = state.modelsReady(product.id) ? [...models.keys()] : known;
+  const codes = hub.modelsReady(product.id) ? [...models.keys()] : known;
   return codes.map((code) => ({ code, model: models.get(code) }));
 }
 

@@ -38,8 +38,8 @@ export function CodeChoices({
       isWanted = false;
     };
   }, [hub, product, number]);
-  useHub((state) => state.modelsFor(product.id));
-  const isReady = useHub((state) => state.modelsReady(product.id));
+  useHub((hub) => hub.modelsFor(product.id));
+  const isReady = useHub((hub) => hub.modelsReady(product.id));
   const choices = codeChoices(product, hub, codes).filter((choice) => matchesSearch(choice, query));
   const choose = (model: Product) => {
     if (!hub.productRemoved(product.id) && !hub.productRemoved(model.id)) onSelect(model);

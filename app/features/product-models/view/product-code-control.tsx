@@ -16,7 +16,7 @@ const label = 'مدل و کد کالا';
 
 interface ProductCodeControlProps {
   /** Tiles give it still; nobody reads it. */
-  readonly state?: AppState;
+  readonly hub?: AppState;
   readonly product: Product;
   /** The shopper has chosen a model by its code. */
   readonly onOpen: (model: Product) => void;
@@ -28,7 +28,7 @@ export function ProductCodeControl({ product, onOpen }: ProductCodeControlProps)
   const hub = useAppState();
   // Without models the codes never change.
   const constant = product.type === 'variable' ? undefined : codesFor(product, hub);
-  const codes = useHub((state) => constant ?? codesFor(product, state));
+  const codes = useHub((hub) => constant ?? codesFor(product, hub));
   const [first, second] = codes;
   if (first === undefined) return null;
   const open = async (anchor: HTMLElement) => {

@@ -190,10 +190,10 @@ function Connection() {
   const hub = useAppState();
   const pages = usePages();
   const { network, transfers } = useSettingsCapabilities();
-  const { hasCart, isPending, message } = useHub((state) => ({
-    hasCart: state.capability('cloud_cart'),
-    isPending: state.cartSyncPending,
-    message: state.cartSyncMessage,
+  const { hasCart, isPending, message } = useHub((hub) => ({
+    hasCart: hub.capability('cloud_cart'),
+    isPending: hub.cartSyncPending,
+    message: hub.cartSyncMessage,
   }));
   if (!network && !transfers && !hasCart) return null;
   return (

@@ -17,9 +17,9 @@ export function CatalogHeading({
 }) {
   const hub = useAppState();
   const store = useStore();
-  const { grid, total } = useHub((state) => ({
-    grid: state.grid,
-    total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
+  const { grid, total } = useHub((hub) => ({
+    grid: hub.grid,
+    total: hub.partialPhotoCoverage || hub.filterUnavailable ? undefined : hub.total,
   }));
   const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;

@@ -56,10 +56,10 @@ export function CatalogResults({
 
 function NothingFound() {
   const hub = useAppState();
-  const { isIncomplete, mayHaveMore, hasPages } = useHub((state) => ({
-    isIncomplete: state.partialPhotoCoverage,
-    mayHaveMore: state.query.requiresBrowsePhoto && state.hasMore,
-    hasPages: state.loadedPages > 0,
+  const { isIncomplete, mayHaveMore, hasPages } = useHub((hub) => ({
+    isIncomplete: hub.partialPhotoCoverage,
+    mayHaveMore: hub.query.requiresBrowsePhoto && hub.hasMore,
+    hasPages: hub.loadedPages > 0,
   }));
   return (
     <div className={styles.rest}>
@@ -76,10 +76,10 @@ function NothingFound() {
 
 function ListingFailed() {
   const store = useStore();
-  const { message, filterUnavailable, retrying } = useHub((state) => ({
-    message: state.catalogMessage ?? '',
-    filterUnavailable: state.filterUnavailable,
-    retrying: state.connectionRetrying,
+  const { message, filterUnavailable, retrying } = useHub((hub) => ({
+    message: hub.catalogMessage ?? '',
+    filterUnavailable: hub.filterUnavailable,
+    retrying: hub.connectionRetrying,
   }));
   return (
     <div className={styles.rest}>

@@ -28,7 +28,7 @@ export function ProductsTab() {
   const hub = useAppState();
   const { search, productsList, productsReturn } = useStore();
   const typed = useListenable(search.awaited, ({ value }) => value);
-  const view = useHub((state) => viewCatalog(state, { typed }));
+  const view = useHub((hub) => viewCatalog(hub, { typed }));
   // What goes with a search comes and goes with its first letter, not once it is asked.
   const asked = useHub(({ query }) => query);
   const query = view.typing ? asked.copyWith({ search: view.shownText }) : asked;

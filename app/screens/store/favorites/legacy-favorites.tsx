@@ -14,7 +14,7 @@ export function LegacyFavorites() {
   const [legacy] = useState(() => new LegacyFavoritesImport(hub));
   const isRunning = useListenable(legacy.isRunning, ({ value }) => value);
   const isOffered = useHub(
-    (state) => state.auth.hasAccount && state.capability('cloud_favorites') && state.legacyFavoriteCount > 0,
+    (hub) => hub.auth.hasAccount && hub.capability('cloud_favorites') && hub.legacyFavoriteCount > 0,
   );
   if (!isOffered) return null;
   const ask = () =>

@@ -9,9 +9,9 @@ import { ServerCarousels } from './server-carousels.tsx';
 export function HomeBanners() {
   const hub = useAppState();
   const store = useStore();
-  const carousels = useHub((state) => state.bootstrap.carousels);
+  const carousels = useHub((hub) => hub.bootstrap.carousels);
   // A banner comes to life when the application gets to know its product.
-  useHub((state) => state.knownProducts.size);
+  useHub((hub) => hub.knownProducts.size);
   const items = useMemo(
     () => objectList(carousels).filter(({ kind }) => kind !== 'product_story'),
     [carousels],

@@ -10,7 +10,7 @@ import { collectionQuery } from './collection-query.ts';
 export function HomeCollections() {
   const hub = useAppState();
   const store = useStore();
-  const collections = objectList(useHub((state) => state.bootstrap.collections));
+  const collections = objectList(useHub((hub) => hub.bootstrap.collections));
   if (collections.length === 0) return null;
   return (
     <Shelf label="مجموعه‌ها">

@@ -11,7 +11,7 @@ import styles from './home-hero-banner.module.css';
 /** The banner that the shop puts first; it leads to the products, its picture to the one that it shows. */
 export function HomeHeroBanner() {
   const store = useStore();
-  const json = useHub((state) => state.bootstrap.home_hero);
+  const json = useHub((hub) => hub.bootstrap.home_hero);
   const hero = useMemo(() => HomeHero.fromJson(json), [json]);
   const products = useHub(({ featuredProducts, products }) =>
     featuredProducts.length > 0 ? featuredProducts : products,

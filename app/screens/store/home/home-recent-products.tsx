@@ -11,8 +11,8 @@ const RecentProductsShelf = lazyScreen(
 export function HomeRecentProducts() {
   const hub = useAppState();
   const store = useStore();
-  const products = useHub((state) => state.recentlyViewedProducts);
-  const ids = useHub((state) => state.recentlyViewedIds);
+  const products = useHub((hub) => hub.recentlyViewedProducts);
+  const ids = useHub((hub) => hub.recentlyViewedIds);
   const photoStage = usePhotoStage(...products.map(({ id }) => id));
   if (ids.length === 0) return null;
   return (

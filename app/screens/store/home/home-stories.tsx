@@ -10,11 +10,11 @@ const minute = 60_000;
 
 /** The shop's stories, a close look at one product each. */
 export function HomeStories() {
-  const clock = useHub((state) => (state.isWhole ? state.auth.shopClock : systemClock));
+  const clock = useHub((hub) => (hub.isWhole ? hub.auth.shopClock : systemClock));
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
-  const feed = useHub((state) => ({
-    carousels: state.bootstrap.carousels,
+  const feed = useHub((hub) => ({
+    carousels: hub.bootstrap.carousels,
     minutes: Math.floor(clock.now() / minute),
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels, { now: clock.now() }), [clock, feed]);

@@ -18,7 +18,7 @@ import { HomeShelves } from './home-shelves.tsx';
 export function HomeTab() {
   const hub = useAppState();
   const { homeList, homeReturn } = useStore();
-  const view = useHub((state) => viewCatalog(state, { home: true }));
+  const view = useHub((hub) => viewCatalog(hub, { home: true }));
   return (
     <CatalogTab
       tab={StoreTab.home}

@@ -18,7 +18,7 @@ import { useSelectionBar } from './use-selection-bar.tsx';
 export function SelectionBar({ products, list }: { products: readonly Product[]; list: ListPosition }) {
   const hub = useAppState();
   const { selection, context } = useStore();
-  const mayBuy = useHub((state) => state.privateContextAllowed);
+  const mayBuy = useHub((hub) => hub.privateContextAllowed);
   const ids = useListenable(selection, (ticked) => ticked.ids);
   const bar = useSelectionBar(list, selection);
 

@@ -23,33 +23,33 @@ import styles from './row-actions.module.css';
 type Row = Pick<ProductTileProps, 'product' | 'onOpen' | 'onSelect' | 'onModels'>;
 
 /** What a resting finger can choose for a row. It needs no tap, and so may come before the application can act. */
-export function heldActions(context: ProductContext, state: AppState, row: Row): ZvObjectAction[] {
+export function heldActions(context: ProductContext, hub: AppState, row: Row): ZvObjectAction[] {
   const { product, onOpen, onModels } = row;
   const actions: readonly (ZvObjectAction | false)[] = [
     { label: 'مشاهدهٔ کالا', icon: 'open_in_new', onSelected: onOpen },
-    state.privateContextAllowed && productFavoriteAction(context, state, product),
+    hub.privateContextAllowed && productFavoriteAction(context, hub, product),
     product.type === 'variable' && product.inStock
       ? { label: 'انتخاب مدل', icon: 'layers', onSelected: onModels }
       : product.purchasable &&
-        state.canAddToCart && {
+        hub.canAddToCart && {
           label: 'افزودن به سبد خرید',
           icon: 'add_shopping_cart',
-          onSelected: () => void addProductsToCart(context, state, [product]),
+          onSelected: () => void addProductsToCart(context, hub, [product]),
         },
-    productComparisonAction(context, state, product),
-    { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, state, row) },
+    productComparisonAction(context, hub, product),
+    { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, hub, row) },
   ];
   return actions
     .filter((action) => typeof action === 'object')
-    .map((action) => ({ ...action, onSelected: () => void state.completion.then(action.onSelected) }));
+    .map((action) => ({ ...action, onSelected: () => void hub.completion.then(action.onSelected) }));
 }
 
 async function showMore(
   context: ProductContext,
-  state: AppState,
+  hub: AppState,
   { product, onOpen, onSelect }: Row,
 ): Promise<void> {
-  const actions = productActions(context, state, product, { onOpen, onSelect });
+  const actions = productActions(context, hub, product, { onOpen, onSelect });
   const chosen = await showSheet<ZvObjectAction>(context.stack, {
     label: 'گزینه‌های بیشتر',
     view: (route) =>

@@ -36,10 +36,10 @@ export interface TilePurchaseProps {
 export function TilePurchase({ product, context, room, width, onOpen, onModels }: TilePurchaseProps) {
   const hub = useAppState();
   const { id, purchasable } = product;
-  const { canAdd, quantity, saveState } = useHub((state) => ({
-    canAdd: state.canAddToCart,
-    quantity: state.cartLines.get(id)?.quantity ?? 0,
-    saveState: state.cartSaveState(id),
+  const { canAdd, quantity, saveState } = useHub((hub) => ({
+    canAdd: hub.canAddToCart,
+    quantity: hub.cartLines.get(id)?.quantity ?? 0,
+    saveState: hub.cartSaveState(id),
   }));
   const inCart = canAdd && purchasable && quantity > 0;
   const mayCount = width >= (room.scaleText(14) > 21 ? 164 : 144);
