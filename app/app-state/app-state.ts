@@ -29,7 +29,7 @@ import type { TransferManager } from '../features/transfers/transfer-manager.ts'
 import type { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
 import type { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import type { Platform } from '../platform/platform.ts';
-import type { NavigationMode, PreferenceKey } from './application/shopper-preferences.ts';
+import type { ShopperPreferences } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
 import type { ProductsInSight } from './catalog/products-in-sight.ts';
@@ -665,37 +665,8 @@ export class AppState extends ChangeNotifier {
 
   // The shopper's settings, tabs and the application's own life
 
-  get reducedMotion(): boolean {
-    return this._stored.settings.reducedMotion;
-  }
-
-  get hapticsEnabled(): boolean {
-    return this._stored.settings.hapticsEnabled;
-  }
-
-  get audioEnabled(): boolean {
-    return this._stored.settings.audioEnabled;
-  }
-
-  /** The shopper has seen the welcome. */
-  get welcomed(): boolean {
-    return this._stored.settings.welcomed;
-  }
-
-  get navigationMode(): NavigationMode {
-    return this._stored.settings.navigationMode;
-  }
-
-  setPreference(key: PreferenceKey, value: boolean): Promise<void> {
-    return this._stored.settings.set(key, value);
-  }
-
-  setNavigationMode(mode: string): Promise<void> {
-    return this._stored.settings.setNavigationMode(mode);
-  }
-
-  finishWelcome(): Promise<void> {
-    return this._stored.settings.finishWelcome();
+  get settings(): ShopperPreferences {
+    return this._stored.settings;
   }
 
   get tab(): StoreTab {

@@ -11,22 +11,23 @@ afterEach(() => scene.dispose());
 
 test('settings are kept; what is no setting is ignored', async () => {
   const { state } = scene;
-  const settings = () => [
-    state.audioEnabled,
-    state.hapticsEnabled,
-    state.reducedMotion,
-    state.navigationMode,
+  const { settings } = state;
+  const all = () => [
+    settings.audioEnabled,
+    settings.hapticsEnabled,
+    settings.reducedMotion,
+    settings.navigationMode,
   ];
-  expect(settings()).toEqual([false, true, false, 'full']);
-  await state.setPreference('feedback.audio', true);
-  await state.setPreference('feedback.haptics', false);
-  await state.setPreference('accessibility.reduced_motion', true);
-  await state.setPreference('welcomed' as never, true);
-  await state.setNavigationMode('compact');
-  await state.setNavigationMode('tabs');
-  expect([settings(), state.welcomed]).toEqual([[true, false, true, 'compact'], false]);
-  await state.finishWelcome();
-  expect(scene.restart().welcomed).toBe(true);
+  expect(all()).toEqual([false, true, false, 'full']);
+  await settings.setPreference('feedback.audio', true);
+  await settings.setPreference('feedback.haptics', false);
+  await settings.setPreference('accessibility.reduced_motion', true);
+  await settings.setPreference('welcomed' as never, true);
+  await settings.setNavigationMode('compact');
+  await settings.setNavigationMode('tabs');
+  expect([all(), settings.welcomed]).toEqual([[true, false, true, 'compact'], false]);
+  await settings.finishWelcome();
+  expect(scene.restart().settings.welcomed).toBe(true);
 });
 
 test('tabs lead back the way they came', () => {

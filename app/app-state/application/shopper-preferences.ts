@@ -53,7 +53,7 @@ export class ShopperPreferences {
   }
 
   /** What is no switch is ignored. */
-  async set(key: PreferenceKey, value: boolean): Promise<void> {
+  async setPreference(key: PreferenceKey, value: boolean): Promise<void> {
     if (!switches.includes(key)) return;
     await this._stored(this._hub.preferences.setBool(key, value));
   }

@@ -35,7 +35,7 @@ beforeEach(async () => {
   scene = await new RootScene().open();
   found = [];
   Object.assign(scene.hub, {
-    welcomed: false,
+    settings: { welcomed: false },
     offline: false,
     repository: { products: async () => ({ products: found }) },
     loadProduct: async (id: number) => found.find((product) => product.id === id),

@@ -172,7 +172,7 @@ export class AutomationSession {
     const { hub, navigator, appearance } = this._root;
     const { reauthenticationFailure: failure } = hub.auth;
     return {
-      screen: this._navigated || hub.welcomed ? (tabNames[hub.tab] ?? 'home') : 'welcome',
+      screen: this._navigated || hub.settings.welcomed ? (tabNames[hub.tab] ?? 'home') : 'welcome',
       themePreview: appearance.preview,
       detailOpen: navigator.canPop,
       catalogItemsLoaded: hub.products.length,

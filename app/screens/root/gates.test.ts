@@ -27,7 +27,7 @@ function open(start: Partial<typeof calm> = {}) {
     blocksStore: { get: () => now.isHeld || now.requiresUpdate || now.accountSuspended },
   });
   const gates = new Gates({
-    hub: { welcomed: now.welcomed, clientSupport },
+    hub: { settings: now, clientSupport },
     navigator: now,
     automation: { navigated: false },
     updateService: now,

@@ -4,7 +4,7 @@ import type { BackgroundUpdateController } from '../../features/updates/backgrou
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 
 interface Surroundings {
-  readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
+  readonly hub: Pick<AppState, 'settings' | 'clientSupport'>;
   readonly navigator: Pick<PageStackController, 'canPop' | 'routes'>;
   readonly automation: { readonly navigated: boolean } | undefined;
   /** Only where the application updates itself, and not at once. */
@@ -46,7 +46,7 @@ export class Gates extends ChangeNotifier {
   /** The store is the home, not the welcome. */
   get showsStore(): boolean {
     const { hub, automation } = this._root;
-    return hub.welcomed || (automation?.navigated ?? false) || this._isRevealed;
+    return hub.settings.welcomed || (automation?.navigated ?? false) || this._isRevealed;
   }
 
   /** A link, a story or a search leads into the store: it is the home from now on, welcomed or not. */

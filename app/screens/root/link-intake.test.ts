@@ -23,7 +23,7 @@ test.each<[string, number, readonly unknown[], string | undefined]>([
   ['zelvora://product/AB-1', 0, [openedLink('productCode')], undefined],
 ])('%s leads to its tab or page', async (link, tab, pages, search) => {
   const scene = await new RootScene().open();
-  scene.hub.welcomed = false;
+  scene.hub.settings.welcomed = false;
   await scene.link(link);
   expect([scene.hub.tab, scene.pages, scene.root.gates.showsStore]).toEqual([tab, pages, true]);
   const [query] = scene.hub.queries;

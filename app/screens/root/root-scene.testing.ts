@@ -55,6 +55,7 @@ class ScriptedHub extends ChangeNotifier {
   readonly ordersInSight = new OrdersInSight();
   readonly auth;
   readonly bootstrap: JsonObject = {};
+  readonly settings = { welcomed: true };
   readonly repository = {
     apiRoutes: new StoreApiRoutes(),
     http: new BoundedHttp({} as Platform['http']),
@@ -65,7 +66,6 @@ class ScriptedHub extends ChangeNotifier {
   readonly queries: (CatalogQuery | undefined)[] = [];
   readonly lifecycles: boolean[] = [];
   directUpdateConfiguration: { manifest: string | undefined } = { manifest: undefined };
-  welcomed = true;
   loading = false;
   foreground = true;
   tab = 0;

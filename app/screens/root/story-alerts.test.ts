@@ -33,7 +33,7 @@ async function tapped(id: string) {
 test('a tapped story opens as soon as nothing is in its way, once', async () => {
   const { scene, push, notice, publish, shown } = await tapped(a);
   publish('a', 'b');
-  scene.hub.welcomed = false;
+  scene.hub.settings.welcomed = false;
   scene.hub.clientSupport.set({ isHeld: true });
   await notice();
   expect([push.openedStoryId, shown()]).toEqual([a, undefined]);

@@ -49,7 +49,7 @@ test.each<[string, (scene: RootScene) => void]>([
   ['another tab', ({ hub }) => hub.selectTab(1)],
   ['a catalog that loads', ({ hub }) => (hub.loading = true)],
   ['a search that is about to open', ({ root }) => (root.catalogDialog.value = 'focus-search')],
-  ['a new shopper', ({ hub }) => (hub.welcomed = false)],
+  ['a new shopper', ({ hub }) => (hub.settings.welcomed = false)],
 ])('%s is no moment to offer an update', async (_, change) => {
   const scene = await new RootScene().open();
   expect(scene.root.isAtRest).toBe(true);

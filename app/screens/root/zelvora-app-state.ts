@@ -71,7 +71,8 @@ export class ZelvoraAppState {
   /** The shopper is at rest on the front page: a moment to offer an update. */
   get isAtRest(): boolean {
     const { hub, automation, catalogDialog } = this;
-    const isOnFrontPage = hub.welcomed && hub.tab === StoreTab.home && catalogDialog.value === undefined;
+    const isOnFrontPage =
+      hub.settings.welcomed && hub.tab === StoreTab.home && catalogDialog.value === undefined;
     return isOnFrontPage && !hub.loading && !hub.clientSupport.blocksStore && !automation?.active;
   }
 

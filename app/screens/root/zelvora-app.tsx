@@ -20,7 +20,7 @@ const Companions = lazyScreen(async () => (await import('./companions.tsx')).Com
 /** The root of everything that the shopper sees: the pages, and what lies around and over them. */
 export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
   const { platform, images, appearance, navigator } = root;
-  const reducedMotion = useHub((hub) => hub.reducedMotion);
+  const reducedMotion = useHub((hub) => hub.settings.reducedMotion);
   const services = useListenable(root.services, ({ value }) => value);
   const [feedback] = useState(() => new ZvNativeFeedback(platform.channels));
   return (

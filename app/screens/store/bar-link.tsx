@@ -7,7 +7,7 @@ import { barTabs } from './store-tab-looks.ts';
 
 /** For those who go by keys and know nothing of F6: the first stop of the store leads past its lists to the bar. */
 export function BarLink() {
-  const hasBar = useHub(({ navigationMode }) => barTabs[navigationMode].length > 0);
+  const hasBar = useHub(({ settings }) => barTabs[settings.navigationMode].length > 0);
   const [bar] = useState(() => new WayToBar());
   if (!hasBar) return null;
   return (

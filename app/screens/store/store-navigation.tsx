@@ -9,7 +9,7 @@ export function StoreNavigation() {
   const store = useStore();
   const { tab, mode, cartCount } = useHub((hub) => ({
     tab: hub.tab,
-    mode: hub.navigationMode,
+    mode: hub.settings.navigationMode,
     cartCount: hub.cartCount,
   }));
   const tabs = barTabs[mode];

@@ -120,7 +120,7 @@ export class StoreScreenState {
       if (id !== undefined) origin?.follow(id);
     };
     follow(initialIndex);
-    const isAnimated = !this.hub.reducedMotion && context.device?.settings.reducedMotion !== true;
+    const isAnimated = !this.hub.settings.reducedMotion && context.device?.settings.reducedMotion !== true;
     const page = context.pages.open(
       {
         kind: 'product',

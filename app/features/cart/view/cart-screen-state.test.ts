@@ -106,7 +106,7 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   expect(shown()).toEqual([`${second}`]);
   expect(text()).toBe('کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.');
 
-  await scene.state.setPreference('accessibility.reduced_motion', true);
+  await scene.state.settings.setPreference('accessibility.reduced_motion', true);
   remove(second);
   expect(shown()).toEqual([]);
 });

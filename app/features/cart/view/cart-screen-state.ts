@@ -294,6 +294,6 @@ export class CartScreenState extends ChangeNotifier {
   }
 
   private get _isMotionless(): boolean {
-    return this._hub.reducedMotion || this._context.device?.settings.reducedMotion === true;
+    return this._hub.settings.reducedMotion || this._context.device?.settings.reducedMotion === true;
   }
 }

@@ -30,7 +30,7 @@ function openInbox() {
   const hub = {
     clientSupport: new Support(),
     auth: { accountSuspension: undefined as object | undefined },
-    welcomed: true,
+    settings: { welcomed: true },
     platform,
   };
   /** What the shopper was asked: the number of products, or nothing for an unreadable file. */

@@ -11,7 +11,7 @@ const channel = 'zelvora/catalog_exchange';
 export interface CatalogInboxSurroundings {
   readonly hub: CatalogExchangeRights & {
     readonly clientSupport: Listenable;
-    readonly welcomed: boolean;
+    readonly settings: { readonly welcomed: boolean };
     readonly platform: Pick<Platform, 'channels' | 'device'>;
   };
   readonly navigator: { readonly isShown: boolean };
@@ -71,7 +71,7 @@ export class CatalogInboxState {
       this._attached &&
       this._enabled &&
       mayExchangeCatalog(hub) &&
-      hub.welcomed &&
+      hub.settings.welcomed &&
       hub.platform.device.state === 'resumed' &&
       navigator.isShown
     );

@@ -24,7 +24,7 @@ test('the largest catalog is read beside the page, looked at and searched', asyn
   const hub = Object.assign(new ChangeNotifier(), {
     clientSupport: Object.assign(new ChangeNotifier(), { blocksStore: false }),
     auth: { accountSuspension: undefined },
-    welcomed: true,
+    settings: { welcomed: true },
     platform: {
       device,
       channels: { invoke: async () => files.shift() ?? null, handle: () => () => undefined },

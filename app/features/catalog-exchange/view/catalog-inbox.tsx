@@ -29,7 +29,7 @@ export function ZvCatalogInbox({
       }),
   );
   // Only who has been welcomed is asked: a file that waits is looked at again then.
-  useHub(({ welcomed }) => welcomed);
+  useHub(({ settings }) => settings.welcomed);
   useLayoutEffect(() => {
     inbox.enabled = enabled;
   });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { PeerApplication } from '../../../../host/peer-application.ts';
 import { atEnd, start } from '../../../../host/test-scene.testing.ts';
 import type { AppState } from '../../../app-state/app-state.ts';
+import { ShopperPreferences } from '../../../app-state/application/shopper-preferences.ts';
 import type { Page } from '../../../app-state/page.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
@@ -14,8 +15,7 @@ function scene() {
   const hub = {
     platform,
     clientSupport,
-    setPreference: async (key: string, value: boolean) =>
-      void (await platform.preferences.setBool(key, value)),
+    settings: new ShopperPreferences({ preferences: platform.preferences, notify: () => undefined }),
   } as unknown as AppState;
   const context = { mounted: true, isCurrent: true, toasts: undefined, device: platform.device };
   const opened: Page[] = [];

@@ -209,7 +209,7 @@ export class PairingState extends ChangeNotifier {
     this.notifyListeners();
     if (!(await outcome.promise) || !isOpen() || !this._allowSettings) return false;
     const { preference } = pairingSettings[kind];
-    await this.hub.setPreference(preference, value);
+    await this.hub.settings.setPreference(preference, value);
     return stillValid() && this.hub.platform.preferences.getBool(preference) === value;
   };
 

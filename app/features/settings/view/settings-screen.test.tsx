@@ -24,7 +24,7 @@ test('what the shopper sets holds at once and at the next start; the way to the 
   await choose('نوار راهبری پایین', 'جمع‌وجور');
   await screen.getByRole('switch', { name: 'حرکت کمتر' }).click();
   expect(document.documentElement.dataset).toMatchObject({ brightness: 'dark', palette: 'copper' });
-  expect([state.navigationMode, state.reducedMotion]).toEqual(['compact', true]);
+  expect([state.settings.navigationMode, state.settings.reducedMotion]).toEqual(['compact', true]);
   await expect.poll(() => new ZvAppearance(preferences).palette).toBe('copper');
 
   await screen.getByRole('button', { name: 'اتصال مستقیم یا پروکسی' }).click();

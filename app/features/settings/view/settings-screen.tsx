@@ -88,10 +88,10 @@ function SectionTitle({ title, icon }: { title: string; icon: IconName }) {
 }
 
 function Accessibility() {
-  const hub = useAppState();
-  const { reducedMotion, navigationMode } = useHub(({ reducedMotion, navigationMode }) => ({
-    reducedMotion,
-    navigationMode,
+  const { settings } = useAppState();
+  const { reducedMotion, navigationMode } = useHub(({ settings }) => ({
+    reducedMotion: settings.reducedMotion,
+    navigationMode: settings.navigationMode,
   }));
   return (
     <>
@@ -100,14 +100,14 @@ function Accessibility() {
         subtitle="پویانمایی‌ها و جابه‌جایی‌های آرام‌تر"
         leading="animation"
         checked={reducedMotion}
-        onChange={(value) => void hub.setPreference('accessibility.reduced_motion', value)}
+        onChange={(value) => void settings.setPreference('accessibility.reduced_motion', value)}
       />
       <div className={styles.field}>
         <Select
           label="نوار راهبری پایین"
           items={navigationModes}
           value={navigationMode}
-          onChange={(mode) => void hub.setNavigationMode(mode)}
+          onChange={(mode) => void settings.setNavigationMode(mode)}
         />
       </div>
     </>
@@ -155,11 +155,11 @@ function ReleaseNotices() {
 }
 
 function TouchFeedback() {
-  const hub = useAppState();
+  const { settings } = useAppState();
   const { haptics, audio } = useSettingsCapabilities();
-  const { hapticsEnabled, audioEnabled } = useHub(({ hapticsEnabled, audioEnabled }) => ({
-    hapticsEnabled,
-    audioEnabled,
+  const { hapticsEnabled, audioEnabled } = useHub(({ settings }) => ({
+    hapticsEnabled: settings.hapticsEnabled,
+    audioEnabled: settings.audioEnabled,
   }));
   if (!haptics && !audio) return null;
   return (
@@ -170,7 +170,7 @@ function TouchFeedback() {
           subtitle="هنگام تغییر تعداد و انتخاب کالا"
           leading="mobile_vibrate"
           checked={hapticsEnabled}
-          onChange={(value) => void hub.setPreference('feedback.haptics', value)}
+          onChange={(value) => void settings.setPreference('feedback.haptics', value)}
         />
       )}
       {audio && (
@@ -179,7 +179,7 @@ function TouchFeedback() {
           subtitle="بازخورد صوتی مطابق صدای سیستم"
           leading="volume_up"
           checked={audioEnabled}
-          onChange={(value) => void hub.setPreference('feedback.audio', value)}
+          onChange={(value) => void settings.setPreference('feedback.audio', value)}
         />
       )}
     </Section>

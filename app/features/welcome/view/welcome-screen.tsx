@@ -43,7 +43,7 @@ export function WelcomeScreen() {
   const context = useViewContext();
   const [finishing, finish] = useTask(async () => {
     try {
-      await hub.finishWelcome();
+      await hub.settings.finishWelcome();
     } catch (error) {
       ZvToast.show(context, 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.', { kind: 'error' });
       throw error;
