@@ -32,7 +32,7 @@ test.each<[string, object, { isCarried: boolean; url: string | undefined }]>([
 test('the application carries what the shop shows (else run tools/category-art.ts)', async () => {
   const art = join(import.meta.dirname, 'art');
   const known = categories.filter(({ id }) => carriedArt.has(id));
-  expect(known).toHaveLength(92);
+  expect(known).toHaveLength(carriedArt.size);
   for (const category of known) {
     const image = { src: media + categoryPicture(category) };
     const source = categoryArtSource(new Category({ id: category.id, slug: category.slug, image }));
