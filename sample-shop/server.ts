@@ -227,8 +227,7 @@ export async function exchange(
   if (late) await delay(shop.clock, late.ms);
   if (fault('break')) return undefined;
   const refused = fault('refuse');
-  const known = refused ? refuse(refused) : await answerTo(shop, request);
-  const answer = isStranger ? asStranger(request, known) : known;
+  const answer = refused ? refuse(refused) : await answerTo(shop, request);
   return fault('drop-answer') ? undefined : { answer, cutAfter: fault('cut-body')?.bytes ?? answer.cutAfter };
 }
 
@@ -247,7 +246,8 @@ async function answerTo(shop: Shop, request: ShopRequest): Promise<Answer> {
   try {
     const handler = shop.router.find(request);
     if (typeof handler === 'number') return refusal(handler, handler === 405 ? 'wrong_method' : 'not_found');
-    return await handler(request);
+    const answer = await handler(request);
+    return isStranger ? asStranger(request.path, answer) : answer;
   } catch (error) {
     if (error instanceof BadRequest) return error.answer;
     if (error instanceof RequestIdReused) return refusal(409, 'request_id_reused');

@@ -13,10 +13,16 @@ interface Outcome {
 const scratch = mkdtempSync(join(tmpdir(), 'zelvora-test-'));
 
 /** Runs a program to its end and shows what it said when it failed, or always when asked. */
-function run(name: string, command: string, args: readonly string[], loud = false): Promise<boolean> {
+function run(
+  name: string,
+  command: string,
+  args: readonly string[],
+  loud = false,
+  env: NodeJS.ProcessEnv = {},
+): Promise<boolean> {
   const began = performance.now();
   return new Promise((resolve) => {
-    const child = spawn(command, args, { stdio: loud ? 'inherit' : 'pipe', env: process.env });
+    const child = spawn(command, args, { stdio: loud ? 'inherit' : 'pipe', env: { ...process.env, ...env } });
     let output = '';
     child.stdout?.on('data', (chunk) => (output += chunk));
     child.stderr?.on('data', (chunk) => (output += chunk));
@@ -52,20 +58,25 @@ function provideChromium(): void {
   if (!findChromium()) spawnSync('playwright-core', ['install', 'chromium'], { stdio: 'inherit' });
 }
 
-async function vitest(project: 'logic' | 'views', isRepeated = false): Promise<Outcome> {
-  const report = join(scratch, `${project}.json`);
+async function vitest(
+  name: string,
+  args: readonly string[],
+  env?: NodeJS.ProcessEnv,
+  isRepeated = false,
+): Promise<Outcome> {
+  const report = join(scratch, `${name}.json`);
   const ended = await run(
-    `tests of the ${project}`,
+    `tests of the ${name}`,
     'vitest',
     [
-      'run',
-      `--project=${project}`,
+      ...args,
       '--retry=2', // for a machine that stalls in the middle of a touch; the output tells which test needed it
       '--reporter=default',
       '--reporter=json',
       `--outputFile.json=${report}`,
     ],
     true,
+    env,
   );
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8')) as Record<
@@ -74,12 +85,23 @@ async function vitest(project: 'logic' | 'views', isRepeated = false): Promise<O
     >;
     const failed = Number(numFailedTests);
     // No test has failed, but a browser that died has taken the others along.
-    if (!ended && failed === 0 && !isRepeated) return vitest(project, true);
+    if (!ended && failed === 0 && !isRepeated) return vitest(name, args, env, true);
     return { passed: Number(numPassedTests), failed: ended || failed > 0 ? failed : 1 };
   } catch {
     return { passed: 0, failed: 1 }; // no report: the run itself broke, and said why above
   }
 }
+
+/** The logic tests that talk to the shop, but for those that need its revisions or leave it only one form. */
+const atShop = [
+  'related',
+  'sample-shop/http/stranger.ts',
+  '--run',
+  '--project=logic',
+  '--exclude={host,sample-shop,tools}/**',
+  '--exclude=app/data/replica/**',
+  '--exclude=app/features/{administration,content-demand,updates}/**',
+];
 
 provideChromium();
 const checks = await Promise.all([
@@ -93,7 +115,11 @@ const checks = await Promise.all([
   run('build', 'node', ['tools/build.ts']),
 ]);
 // One after the other: views are touched in real time, which a crowded machine would stretch.
-const tests = [await vitest('logic'), await vitest('views')];
+const tests = [
+  await vitest('logic', ['run', '--project=logic']),
+  await vitest('logic, at a strange shop', atShop, { SAMPLE_SHOP: 'stranger' }),
+  await vitest('views', ['run', '--project=views']),
+];
 checks.push(
   await run('walks through the application', 'node', [
     'tools/screens.ts',

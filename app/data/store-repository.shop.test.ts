@@ -105,7 +105,8 @@ test('products, models, categories and everything beside them can be read', asyn
   expect((await repository.storeRates())?.rates).toHaveLength(2);
   expect(await repository.publishedStoryFeed()).toHaveProperty('carousels');
   const link = StoreLink.parse(product.link);
-  expect(link && (await repository.resolveLink(link))).toMatchObject({ type: 'product', id: product.id });
+  const target = link && (await repository.resolveLink(link));
+  expect([target?.type, Number(target?.id)]).toEqual(['product', product.id]);
   const presence = await repository.writeViewerPresence(product.id, 'tab', true);
   expect(presence.counts).toMatchObject({ productId: product.id, appViewers: 1 });
   expect((await repository.clientSupport('direct', 1)).statusCode).toBe(200);

@@ -10,7 +10,7 @@ const mostPieces = 999;
 
 /** The carts of guests, each known by its token, and of accounts. */
 export function cartRoutes(shop: Shop): void {
-  const { accounts, carts, router } = shop;
+  const { accounts, answered, carts, router } = shop;
   shop.offer(() => ({ capabilities: { cloud_cart: true } }));
 
   /** A guest whose cart is unknown, or has moved into an account, begins a new one. */
@@ -44,10 +44,15 @@ export function cartRoutes(shop: Shop): void {
   });
 
   router.api('POST', '/cart/claim', async (request) => {
-    readOperationId((await request.json()).operation_id);
+    const operationId = readOperationId((await request.json()).operation_id);
     const account = carts.ofAccount(accounts.require(request).accountId);
-    const guest = carts.ofGuest(request.header('x-zelvora-cart'));
-    if (guest) carts.claim(account, guest);
+    const token = request.header('x-zelvora-cart');
+    answered.once('cart-claim', operationId, token, () => {
+      const guest = carts.ofGuest(token);
+      if (guest) carts.claim(account, guest);
+      else if (isStranger && token !== '') throw new BadRequest(404, 'cart_not_found');
+      return {};
+    });
     return answer(account);
   });
 }

@@ -6,6 +6,7 @@ import { listingPage } from '../catalog/catalog-pages.ts';
 import { hexDigest } from '../catalog/photos.ts';
 import { type Answer, jsonAnswer } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
+import { asStranger, isStranger } from '../http/stranger.ts';
 import { taggedJson } from '../http/tagged.ts';
 import type { Shop } from '../shop.ts';
 
@@ -124,7 +125,8 @@ export function catalogSocket(shop: Shop): void {
 
   const page = (query: URLSearchParams, etag: unknown): Answer => {
     try {
-      return taggedJson(isText(etag) ? etag : '', listingPage(shop, query));
+      const answer = taggedJson(isText(etag) ? etag : '', listingPage(shop, query));
+      return isStranger ? asStranger('/api/products', answer) : answer;
     } catch (error) {
       if (error instanceof BadRequest) return error.answer;
       throw error;

@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { instantText } from '../../app/base/instant.ts';
 import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { BadRequest } from '../http/shop-request.ts';
+import { isStranger } from '../http/stranger.ts';
 import type { Shop } from '../shop.ts';
 import { digest, type SignedIn } from './accounts.ts';
 import { PassingRecords } from './passing-records.ts';
@@ -145,7 +146,8 @@ export class AccountMerges {
   /** What has become of an operation; nothing for somebody whom it does not concern. */
   outcome(operationId: string, signedIn: SignedIn | undefined, token: string): JsonObject | undefined {
     if (!this._find(operationId)) {
-      if (this._shop.switches.take('merge_unknown')) throw new BadRequest(404, 'unknown_operation');
+      if (isStranger || this._shop.switches.take('merge_unknown'))
+        throw new BadRequest(404, 'unknown_operation');
       this._refuse(
         operationId,
         'این درخواست به فروشگاه نرسیده بود و چیزی تغییر نکرده است. دوباره بررسی کنید.',

@@ -37,8 +37,8 @@ test('an old conversation that was read, and one that has an answer, leave the l
   const center = phone.center();
   await center.initialize();
   for (let page = 2; page <= 3; page++) await center.loadMore();
-  const listed = () => center.items.map(({ id }) => id);
-  const unread = (id: number) => center.items.find((item) => item.id === id)?.unread_count;
+  const listed = () => center.items.map(({ id }) => Number(id));
+  const unread = (id: number) => center.items.find((item) => Number(item.id) === id)?.unread_count;
   const before = listed();
   expect([before.length, unread(read), unread(answered)]).toEqual([30, 1, 1]);
 
