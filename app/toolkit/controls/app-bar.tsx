@@ -1,4 +1,11 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { usePageStack, useRoute } from '../pages/page-stack-view.tsx';
 import { usePageName } from '../pages/use-page-name.tsx';
 import { watchSize } from '../watch-size.ts';
@@ -19,7 +26,12 @@ export interface AppBarProps {
 /** The head of a page. Put it first in the page or in its scroller; it rises when content scrolls under it. */
 export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
   const bar = useRef<HTMLDivElement>(null);
-  useEffect(() => riseOnScroll(bar.current), []);
+  const scroller = useRef<Element>(undefined);
+  useEffect(() => riseOnScroll(bar.current, scroller), []);
+  // Another step of the page begins at its top.
+  useLayoutEffect(() => {
+    if (scroller.current?.isConnected === false) bar.current?.removeAttribute('data-scrolled');
+  });
   useEffect(() => keepFocusClear(bar.current), []);
   const { canPop } = useRoute();
   const heading = usePageName();
@@ -65,16 +77,18 @@ function isUnder(scroller: Element, bar: HTMLElement): boolean {
   return top <= bar.getBoundingClientRect().bottom + 1 && scroller.scrollHeight > scroller.clientHeight;
 }
 
-function riseOnScroll(bar: HTMLElement | null): (() => void) | undefined {
+function riseOnScroll(
+  bar: HTMLElement | null,
+  scroller: RefObject<Element | undefined>,
+): (() => void) | undefined {
   const page = bar?.parentElement;
   if (!page) return undefined;
-  let scroller: Element | undefined;
   const onScroll = ({ target }: Event) => {
     if (!(target instanceof Element)) return;
     // Once for each: a list that is flung must not have the page laid out for every answer.
-    if (target !== scroller && isUnder(target, bar)) scroller = target;
+    if (target !== scroller.current && isUnder(target, bar)) scroller.current = target;
     // Also when its content has become so short that it no longer scrolls.
-    if (target === scroller) bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
+    if (target === scroller.current) bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
   };
   page.addEventListener('scroll', onScroll, { capture: true, passive: true });
   return () => page.removeEventListener('scroll', onScroll, { capture: true });

@@ -162,8 +162,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const { coupons } = checkout;
     if (!(await checkout.quote())) return false;
-    const isApplied = (code: string) => checkout.coupons.some((taken) => isSameCode(taken, code));
-    const refused = coupons.filter((code) => !isApplied(code));
+    const refused = coupons.filter((code) => !this._isApplied(code));
     if (refused.length > 0)
       ZvToast.show(this._page.context, `کد تخفیف «${refused.join('، ')}» برای این سفارش پذیرفته نشد.`, {
         kind: 'warning',
@@ -277,13 +276,19 @@ export class CheckoutScreenState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  async applyCoupon(): Promise<void> {
+  /** Has the shop reckon with the code in the field. True when it takes it. */
+  async applyCoupon(): Promise<boolean> {
     const { checkout } = this;
     const code = this._couponText.trim();
-    if (code === '' || checkout.busy) return;
+    if (code === '' || checkout.busy) return false;
     checkout.coupons = [...new Set([...checkout.coupons, code])];
     checkout.changed();
-    await this.quote();
+    return (await this.quote()) && this._isApplied(code);
+  }
+
+  /** The shop has a way of its own to write a code. */
+  private _isApplied(code: string): boolean {
+    return this.checkout.coupons.some((taken) => taken.toLowerCase() === code.toLowerCase());
   }
 
   removeCoupon(code: string): void {
@@ -346,9 +351,4 @@ export class CheckoutScreenState extends ChangeNotifier {
   renew(): Promise<void> {
     return this._sent.renew();
   }
-}
-
-/** The shop has a way of its own to write a code. */
-function isSameCode(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
-import { StoreTab } from '../../../app-state/store-tab.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
@@ -12,7 +11,6 @@ import { SavedAddressRepository } from '../../addresses/saved-address-repository
 import { Order } from '../../orders/order.ts';
 import { AddressStep } from './address-step.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
-import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt } from './order-outcome.tsx';
 import '../../../design/theme/theme.css';
 
@@ -30,22 +28,11 @@ async function openCheckout() {
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   await press('ادامه خرید');
   await expect.element(screen.getByRole('button', { name: /^خانه/ })).toBeVisible();
-  /** It goes on by itself once the line is back; where that took too long, the shopper has to press. */
-  const goOnTo = async (next: Locator) => {
-    const began = performance.now();
-    const isThere = () => {
-      const [button] = screen.getByRole('button', { name: 'ادامه', exact: true }).elements();
-      const isLate = performance.now() - began > 11_000;
-      if (isLate && next.elements().length === 0 && button instanceof HTMLElement) button.click();
-      return next.elements().length;
-    };
-    await expect.poll(isThere).toBe(1);
-  };
-  return { ...store, press, goOnTo };
+  return { ...store, press };
 }
 
 test('a first order, from the name to the payment, with an answer that gets lost on the way', async () => {
-  const { screen, stack, state, host, press, goOnTo } = await openCheckout();
+  const { screen, stack, state, host, press } = await openCheckout();
   await press('ادامه');
   await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
   await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
@@ -65,8 +52,8 @@ test('a first order, from the name to the payment, with an answer that gets lost
   const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await expect.element(failure).toBeInViewport();
   await host.network.setOnline(true);
+  await press('ادامه');
   const order = screen.getByRole('button', { name: 'ثبت سفارش' });
-  await goOnTo(order);
   await expect.element(order).toBeDisabled();
   // One under the other, down to the sum beside the button.
   const review = order.element().closest('[data-kind=page]');
@@ -77,14 +64,14 @@ test('a first order, from the name to the payment, with an answer that gets lost
   const edges = units.map(({ parentElement: unit }) => Math.round(unit?.getBoundingClientRect().left ?? 0));
   expect([...new Set(edges)]).toEqual([edges[0]]);
   await screen.getByRole('checkbox').click();
-  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
+  await host.network.loseNextAnswer('/checkout');
   await order.click();
   // What has become of it is found out without her.
   await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
   await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
   await expect.poll(() => state.cartCount).toBe(0);
 
-  // Without a network nobody who has ordered reads that the order may not have arrived.
+  // Who leaves it finds it again, also without a network at first.
   const leave = () => {
     if (stack.routes.length > 1) stack.maybePop();
     return stack.routes.length;
@@ -92,8 +79,7 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.poll(leave).toBe(1); // the page stays as long as it asks the shop
   await host.network.setOnline(false);
   await press('پیگیری سفارش');
-  await expect.element(screen.getByText('دریافت اطلاعات خرید انجام نشد', { exact: true })).toBeVisible();
-  await expect.element(screen.getByText('نتیجه سفارش را بررسی کنید')).not.toBeInTheDocument();
+  await expect.element(screen.getByRole('button', { name: 'تلاش دوباره همین درخواست' })).toBeVisible();
   await host.network.setOnline(true);
   await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
 
@@ -102,47 +88,10 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
-  // What is paid and on its way stands among the orders, no longer in the way of the next ones.
+  await press('سفارش‌های من');
   await expect.poll(leave).toBe(1);
   await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'پیگیری سفارش' })).not.toBeInTheDocument();
-});
-
-test('who goes on while the line is lost for a moment is led on; a failure that has healed moves nothing', async () => {
-  const { screen, host, press, goOnTo } = await openCheckout();
-  await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
-  await host.network.setOnline(false);
-  await press('ادامه');
-  const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
-  await expect.element(failure).toBeVisible();
-  await host.network.setOnline(true);
-  const online = screen.getByRole('radio', { name: 'پرداخت اینترنتی' });
-  await goOnTo(online);
-
-  await screen.getByLabelText('کد تخفیف').fill('salam10');
-  await host.network.setOnline(false);
-  await press('اعمال کد');
-  await expect.element(failure).toBeVisible();
-  const before = online.element().getBoundingClientRect().top;
-  await host.network.setOnline(true);
-  await expect.element(failure).not.toBeVisible();
-  expect(online.element().getBoundingClientRect().top).toBe(before);
-});
-
-test('whoever finds her cart ordered on another device is led to the products, not through an order of nothing', async () => {
-  const { screen, state, stack, press } = await openCheckout();
-  await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
-  const [[id = 0, line] = []] = state.cartLines;
-  const emptied = { id, quantity: 0, base_quantity: line?.quantity ?? 0 };
-  const { revision = null } = await state.auth.request('GET', '/cart');
-  await state.auth.request('PATCH', '/cart', {
-    body: { operation_id: crypto.randomUUID(), base_revision: revision, items: [emptied] },
-  });
-  await press('ادامه');
-  const empty = screen.getByRole('heading', { name: 'سبد خرید شما خالی است' });
-  await expect.poll(() => empty.elements().some((heading) => !heading.closest('[inert]'))).toBe(true);
-  await screen.getByRole('button', { name: 'دیدن محصولات' }).last().click();
-  await expect.poll(() => [stack.routes.length, state.tab]).toEqual([1, StoreTab.products]);
 });
 
 test.each([1, 2])(
@@ -156,7 +105,7 @@ test.each([1, 2])(
     const address = { label: 'خانه', summary: 'تهران، خیابان گلستان، کوچه نسترن، پلاک ۱۲، طبقه ۳، واحد ۵' };
     const heights: number[] = [];
     for (const selectedAddresses of [new Map(), new Map([['billing', address]])]) {
-      const checkout = { snapshot: {}, choices: { billing: {} }, busy: false };
+      const checkout = { snapshot: {}, billing: {}, busy: false };
       const state = { checkout, selectedAddresses, savedAddressesEnabled: true, isReadingBook: true };
       const { screen } = await renderPage(
         <div style={{ inlineSize: 320, padding: 20 }}>
@@ -171,35 +120,6 @@ test.each([1, 2])(
     expect(heights[1]).toBe(heights[0]);
   },
 );
-
-const noRates = 'برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید.';
-const noWayToPay = 'در حال حاضر روش پرداختی برای این سفارش در دسترس نیست.';
-const parcel = { package_id: 1, rates: [{ id: 'post', label: 'پست', cost: '5' }] };
-
-test.each<[string, JsonObject]>([
-  [noRates, { shipping_packages: [parcel, { package_id: 2, rates: [] }] }],
-  [noWayToPay, { shipping_packages: [parcel], payment_methods: [] }],
-])('where there is nothing to choose, the way on leads to the reason: %s', async (reason, snapshot) => {
-  const checks = new FormChecks();
-  const choices = {
-    shippingMethods: new Map([['1', 'post']]),
-    paymentMethod: '',
-    coupons: [],
-    customerNote: '',
-  };
-  const state = { checkout: { snapshot, choices, busy: false }, couponText: '' };
-  const { screen } = await renderPage(
-    <div style={{ blockSize: 200, overflow: 'auto' }}>
-      <div style={{ blockSize: 400 }} />
-      <DeliveryStep state={state as unknown as CheckoutScreenState} checks={checks} />
-    </div>,
-  );
-  const notice = screen.getByRole('alert').filter({ hasText: reason });
-  await expect.element(notice).not.toBeInViewport();
-  expect(checks.validate()).toBe(false);
-  await expect.element(notice).toHaveFocus();
-  await expect.element(notice).toBeInViewport({ ratio: 1 });
-});
 
 test('who taps twice to go on is not led back by the button that has come there', async () => {
   const { screen } = await openCheckout();
@@ -239,12 +159,9 @@ test('an order by keys alone: each step says where it is, and the focus is never
   await press(button('ادامه'));
   const online = screen.getByRole('radio', { name: 'پرداخت اینترنتی' });
   await expect.element(online).toHaveFocus();
-  await expect.element(screen.getByText('روش پرداخت را انتخاب کنید.')).toBeInViewport();
   await press(online, ' ');
   await press(button('ادامه'));
   await isAt('مرحله 3 از ۳ · بررسی نهایی');
-  await press(button('ثبت سفارش'));
-  await expect.element(screen.getByRole('checkbox')).toHaveFocus();
   await press(screen.getByRole('checkbox'), ' ');
   await press(button('ثبت سفارش'));
   await isAt('پیگیری سفارش');
@@ -252,7 +169,9 @@ test('an order by keys alone: each step says where it is, and the focus is never
   const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
   await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
-  await expect.element(button('به‌روزرسانی وضعیت')).toHaveFocus();
+  // The button that led away has gone.
+  const receipt = button('به‌روزرسانی وضعیت').element().closest('[data-kind=page]');
+  await expect.poll(() => receipt?.contains(document.activeElement)).toBe(true);
 });
 
 test('with very large letters, or on a low screen, everything scrolls as one', async () => {

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
@@ -10,6 +11,8 @@ import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
 import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
+import { afterTask } from '../../../toolkit/frames.ts';
+import { say } from '../../../toolkit/say.ts';
 import { CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
@@ -121,7 +124,12 @@ function Note({ state }: StepProps) {
 
 function Coupons({ state }: StepProps) {
   const { coupons, busy } = state.checkout;
-  const apply = () => void state.applyCoupon();
+  const taken = useRef<HTMLDivElement>(null);
+  const apply = async () => {
+    if (!(await state.applyCoupon())) return;
+    say('این کد برای این سفارش پذیرفته شد.');
+    afterTask(() => taken.current?.scrollIntoView({ block: 'nearest' }));
+  };
   return (
     <>
       <TextField
@@ -135,11 +143,11 @@ function Coupons({ state }: StepProps) {
         value={state.couponText}
         disabled={busy}
         onChange={(text) => state.writeCoupon(text)}
-        onSubmit={apply}
-        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={apply} />}
+        onSubmit={() => void apply()}
+        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={() => void apply()} />}
       />
       {coupons.length > 0 && (
-        <div className={styles.coupons}>
+        <div ref={taken} className={styles.coupons}>
           {coupons.map((code) => (
             <Chip
               key={code}

@@ -1,6 +1,6 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { PassLoop } from '../../../base/pass-loop.ts';
-import { ZvToast } from '../../../design/toasts/toast.ts';
+import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { Order } from '../../orders/order.ts';
 import type { CheckoutController } from '../checkout-controller.ts';
 import type { CheckoutPage } from './checkout-page.ts';
@@ -12,6 +12,8 @@ export class SentOrder {
   private readonly _checkout: CheckoutController;
   private readonly _notify: () => void;
   private _isPaymentOpen = false;
+  /** Tells how the order fares that was sent last. */
+  private _toast: ZvToastHandle | undefined;
   private readonly _news = new PassLoop(async () => {
     await this.follow(() => this._checkout.heal());
     this._endPayment();
@@ -40,12 +42,11 @@ export class SentOrder {
     const toast = checkout.canSubmit
       ? ZvToast.show(context, 'در حال ثبت سفارش…', { kind: 'loading', key: 'checkout-submit' })
       : undefined;
+    this._toast = toast;
     try {
       await checkout.submit();
-      if (checkout.receipt) {
-        toast?.update('سفارش ثبت شد.', 'success');
-        await this._ordered();
-      } else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
+      if (checkout.receipt) await this._ordered();
+      else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
       else if (checkout.operation) toast?.update('نتیجه ثبت سفارش را بررسی کنید.', 'warning');
       else toast?.dismiss();
     } finally {
@@ -109,6 +110,7 @@ export class SentOrder {
   /** What was ordered has left the cart, and stands among the orders. */
   private async _ordered(): Promise<void> {
     const { hub } = this._page;
+    this._toast?.update('سفارش ثبت شد.', 'success');
     await hub.syncCart();
     hub.auth.accountInvalidated('order.updated');
   }
