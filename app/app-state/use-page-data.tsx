@@ -1,5 +1,6 @@
 import { use, useEffect, useEffectEvent, useState } from 'react';
 import { PlaceContext } from '../toolkit/pages/place.tsx';
+import { whileSeen } from '../toolkit/pages/while-seen.ts';
 import { followNews, type News, type Renewable } from './events/follow-news.ts';
 import type { Healing } from './events/recovery.ts';
 import { useAppState } from './hub-scope.tsx';
@@ -29,7 +30,7 @@ export function usePageData<T extends PageData>(
   const start = useEffectEvent(begin);
   useEffect(() => {
     const end = start(data);
-    const stopHealing = hub.recovery.keep(data);
+    const stopHealing = whileSeen(place, () => hub.recovery.keep(data));
     const stopFollowing = isRenewable(data) && kinds.length > 0 && followNews(hub, place, kinds, data);
     return () => {
       if (stopFollowing) stopFollowing();

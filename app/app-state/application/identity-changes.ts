@@ -1,3 +1,4 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -11,7 +12,7 @@ import type { EventIntake } from '../events/event-intake.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { OrderHints } from '../events/order-hints.ts';
 import type { PushServices } from '../events/push-services.ts';
-import type { Recovery } from '../events/recovery.ts';
+import type { Healing } from '../events/recovery.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { DeviceReport } from './device-report.ts';
 
@@ -32,18 +33,26 @@ interface Surroundings {
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly report: Pick<DeviceReport, 'send'>;
   readonly live: Pick<LiveConnections, 'connect'>;
-  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly notify: () => void;
 }
 
 /** Invalidates what belongs to the former shopper as soon as somebody signs in or out. */
-export class IdentityChanges {
+export class IdentityChanges extends ChangeNotifier implements Healing {
   private readonly _hub: Surroundings;
   private _last: string | undefined;
-  private _stopWaiting: (() => void) | undefined;
 
   constructor(hub: Surroundings) {
+    super();
     this._hub = hub;
+  }
+
+  /** What the account may do is not known, as after an outage. */
+  get isCutOff(): boolean {
+    return this._hub.auth.needsNativeAccountCheck;
+  }
+
+  async heal(): Promise<void> {
+    await this._hub.auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 
   /** Called with every notice of the session. Most of them concern the same shopper. */
@@ -51,7 +60,7 @@ export class IdentityChanges {
     const { auth, live, notify } = this._hub;
     this.tellClientSupport();
     if (auth.sessionIdentity !== this._last) this._begin(auth.sessionIdentity);
-    else if (auth.needsNativeAccountCheck) this._checkLater();
+    this.notifyListeners();
     live.connect();
     notify();
   }
@@ -91,24 +100,14 @@ export class IdentityChanges {
     replica.schedule();
     if (identity === undefined) return;
     void report.send();
-    queueMicrotask(() => this._checkAccount());
+    queueMicrotask(() => {
+      if (this._hub.foreground && this.isCutOff) void this.heal();
+    });
   }
 
   private get _showsCatalog(): boolean {
     const { listing, watchedPage } = this._hub;
     const { loading, loadingMore, loadedPages, products } = listing.state;
     return loading || loadingMore || loadedPages > 0 || products.length > 0 || watchedPage.view !== undefined;
-  }
-
-  /** The account's permissions are not known: they are read again after the outage. */
-  private _checkLater(): void {
-    this._stopWaiting?.();
-    this._stopWaiting = this._hub.recovery.whenBack(() => this._checkAccount());
-  }
-
-  private _checkAccount(): void {
-    const { auth, foreground } = this._hub;
-    if (!foreground || !auth.needsNativeAccountCheck) return;
-    auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 }

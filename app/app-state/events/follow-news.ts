@@ -1,5 +1,6 @@
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { Place } from '../../toolkit/pages/view-place.ts';
+import { whileSeen } from '../../toolkit/pages/while-seen.ts';
 import type { AppState } from '../app-state.ts';
 
 type Hub = Pick<
@@ -31,7 +32,7 @@ export interface Renewable {
   renew(): unknown;
 }
 
-/** Has `data` renewed whenever there is news of these kinds. While nobody sees it, that waits. Gives the way to end that. */
+/** Has `data` renewed whenever there is news of these kinds; unseen pages wait. Returns the function that ends that. */
 export function followNews(
   hub: Hub,
   place: Place & Listenable,
@@ -41,14 +42,16 @@ export function followNews(
   const read = () => kinds.map((kind) => news[kind](hub)).join();
   let known = read();
   const look = () => {
-    const isSeen = !place.offstage && ['resumed', 'inactive'].includes(place.applicationState);
-    if (!isSeen || known === read()) return;
+    if (known === read()) return;
     known = read();
     void data.renew();
   };
-  const sources = [hub, place, ...(kinds.includes('catalog') ? [hub.catalogChangeCount] : [])];
-  for (const source of sources) source.addListener(look);
-  return () => {
-    for (const source of sources) source.removeListener(look);
-  };
+  const sources = [hub, ...(kinds.includes('catalog') ? [hub.catalogChangeCount] : [])];
+  return whileSeen(place, () => {
+    look();
+    for (const source of sources) source.addListener(look);
+    return () => {
+      for (const source of sources) source.removeListener(look);
+    };
+  });
 }

@@ -1,4 +1,4 @@
-import type { ValueNotifier } from '../../base/change-notifier.ts';
+import { ChangeNotifier, type ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { accountEventActivity } from '../../data/live/account-event-activity.ts';
 import { AccountEvents } from '../../data/live/account-events.ts';
@@ -18,7 +18,7 @@ import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from './account-news.ts';
 import type { EventIntake } from './event-intake.ts';
-import type { Recovery } from './recovery.ts';
+import type { Healing } from './recovery.ts';
 
 interface Parts {
   readonly platform: Pick<Platform, 'http'>;
@@ -41,7 +41,6 @@ interface Surroundings {
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly presence: Pick<PdpViewerPresence, 'observe' | 'reconcile'>;
   readonly collections: Pick<Collections, 'invalidate'>;
-  readonly recovery: Pick<Recovery, 'whenBack'>;
 }
 
 const safetyEvery = 120_000;
@@ -51,7 +50,7 @@ const shortestPeace = 30_000;
  * Chooses the roads on which the shop's events come: the shopper's websocket where there is one, else the
  * public stream for the catalog and the account's own reader for the account.
  */
-export class LiveConnections {
+export class LiveConnections extends ChangeNotifier implements Healing {
   private readonly _hub: Surroundings;
   private readonly _parts: Parts;
   private readonly _shopper: ShopperEvents;
@@ -66,6 +65,7 @@ export class LiveConnections {
   private _isWatchedOver = false;
 
   constructor(hub: Surroundings, parts: Parts) {
+    super();
     this._hub = hub;
     this._parts = parts;
     const { auth, preferences, clock, platform } = parts;
@@ -95,14 +95,15 @@ export class LiveConnections {
     reached.addListener(() => reached.value && this._shopper.hurry());
   }
 
+  /** The line is lost. Where the shop answers otherwise, it is the websocket alone that it refuses. */
+  get isCutOff(): boolean {
+    return this._shopper.outageReported && !this._parts.repository.http.reached.value;
+  }
+
   /** Whoever looks at the screen does not wait for the websocket's next attempt, which may be far off. */
-  private readonly _lookForLine = (): void => {
-    const { reached } = this._parts.repository.http;
-    // The shop answers otherwise: then it is the websocket alone that it refuses.
-    if (reached.value || !this._shopper.outageReported) return;
+  async heal(): Promise<void> {
     this._shopper.hurry();
-    this._hub.recovery.whenBack(this._lookForLine);
-  };
+  }
 
   /** Somebody tells what happens to the account, so that nobody has to ask for it. */
   get hearsAccount(): boolean {
@@ -183,11 +184,8 @@ export class LiveConnections {
       this._mayHaveMissedNews = true;
       this._lostAt = this._parts.clock.monotonic();
       this._connectCatalog();
-      this._hub.recovery.whenBack(() => {
-        if (!this._shopper.outageReported) return;
-        this._parts.repository.http.reached.value = false; // as far as anybody knows
-        this._lookForLine();
-      });
+      this._parts.repository.http.reached.value = false; // as far as anybody knows
+      this.notifyListeners();
     }
     this._connectAccount();
   }

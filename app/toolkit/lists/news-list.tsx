@@ -1,5 +1,6 @@
 import { useContext, useEffect, useLayoutEffect, useState } from 'react';
 import { PlaceContext } from '../pages/place.tsx';
+import { whileSeen } from '../pages/while-seen.ts';
 import { LazyList, type LazyListProps, Scroller } from './lazy-scroller.tsx';
 import { ListPosition } from './list-position.ts';
 import { RowsInSight } from './rows-in-sight.ts';
@@ -16,19 +17,12 @@ export function NewsList<T>({ isAwaited, items, ...props }: NewsListProps<T>) {
   const [rows] = useState(() => new RowsInSight<T>(list ?? new ListPosition()));
 
   useEffect(() => {
-    const isInSight = () => !place.offstage && ['resumed', 'inactive'].includes(place.applicationState);
-    let wasInSight = false;
-    const look = () => {
-      if (isInSight() && !wasInSight) rows.come();
-      wasInSight = isInSight();
-    };
-    look();
-    place.addListener(look);
+    const leave = whileSeen(place, () => rows.come());
     const stop = new AbortController();
     for (const name of ['pointerdown', 'keydown'])
       list?.element?.addEventListener(name, () => rows.touch(), { passive: true, signal: stop.signal });
     return () => {
-      place.removeListener(look);
+      leave();
       stop.abort();
     };
   }, [rows, place, list]);
