@@ -16,17 +16,17 @@ import '../design/theme/theme.css';
  */
 export async function openHub(phone: BrowserTestPlatform, { heals = true } = {}) {
   const { platform } = phone;
-  const state = new WholeAppState(new StoreRepository(platform), { platform });
-  if (!heals) Object.defineProperty(state, 'recovery', { value: noRecovery });
+  const hub = new WholeAppState(new StoreRepository(platform), { platform });
+  if (!heals) Object.defineProperty(hub, 'recovery', { value: noRecovery });
   onTestFinished(() => {
-    state.repository.dispose();
+    hub.repository.dispose();
     phone.dispose();
   });
-  await state.initialize();
+  await hub.initialize();
   const { screen, stack, device } = await renderPage(null, new TestDevice(), (pages) => (
-    <TestHub hub={state}>
+    <TestHub hub={hub}>
       <ZvToastHost>{pages}</ZvToastHost>
     </TestHub>
   ));
-  return { ...phone, state, screen, stack, device, pages: new Pages(stack, routeOfPage) };
+  return { ...phone, hub, screen, stack, device, pages: new Pages(stack, routeOfPage) };
 }

@@ -18,7 +18,7 @@ const mina = '+989120000003';
 let sample: SampleShop;
 let folder: string;
 let phone: TestPlatform;
-let state: AppState;
+let hub: AppState;
 
 beforeEach(async () => {
   sample = await startSampleShop({ products: 50 });
@@ -38,36 +38,36 @@ afterEach(async () => {
 async function open(closed = async (): Promise<void> => undefined): Promise<void> {
   phone = createTestPlatform({ names: shopNames(sample.port), folder });
   await closed();
-  state = new WholeAppState(new StoreRepository(phone.platform), { platform: phone.platform });
-  await state.initialize();
-  await expect.poll(() => state.push).toBeDefined();
+  hub = new WholeAppState(new StoreRepository(phone.platform), { platform: phone.platform });
+  await hub.initialize();
+  await expect.poll(() => hub.push).toBeDefined();
 }
 
 async function close(): Promise<void> {
-  state.repository.dispose();
+  hub.repository.dispose();
   await phone.dispose();
 }
 
 async function signIn(person: string): Promise<void> {
-  expect(await state.auth.requestOtp(person, false)).toBe(true);
-  expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(person)?.code ?? '')).toBe(true);
+  expect(await hub.auth.requestOtp(person, false)).toBe(true);
+  expect(await hub.auth.verifyOtp(sample.shop.textMessages.last.get(person)?.code ?? '')).toBe(true);
 }
 
-const becomes = (status: string) => expect.poll(() => state.push?.status).toBe(status);
+const becomes = (status: string) => expect.poll(() => hub.push?.status).toBe(status);
 const registrations = (account: number) => sample.shop.pushInstallations.of(account).length;
 const newestOrder = () => Number(sample.shop.orders.page(101, 1).items[0]?.id);
 const command = (...words: string[]) => answerCommand(phone.host, ['push', ...words]);
 
 test('a shopper hears of her order once, where she is, and opens it with one tap', async () => {
   await signIn(sara);
-  expect(state.push?.status).toBe('disabled');
-  await state.setPushConsent(true);
+  expect(hub.push?.status).toBe('disabled');
+  await hub.setPushConsent(true);
   await becomes('ready');
   expect(registrations(101)).toBe(1);
 
   // In front, the application tells it by itself.
   const told: ForegroundOrderNotice[] = [];
-  state.orderNotices.listen((notice) => told.push(notice));
+  hub.orderNotices.listen((notice) => told.push(notice));
   sample.shop.orders.change(newestOrder(), { status: 'shipped' });
   await expect.poll(() => told.map(({ order }) => order?.message)).toEqual(['وضعیت سفارش شما · تحویل شده']);
   await expect.poll(() => phone.host.notifications.badge).toBe(1);
@@ -82,13 +82,13 @@ test('a shopper hears of her order once, where she is, and opens it with one tap
   const [{ id = '' } = {}] = phone.host.notifications.shown;
   await phone.host.device.change({ state: 'resumed' });
   await command('tap');
-  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(id);
+  await expect.poll(() => hub.takeOpenedPush()?.eventId).toBe(id);
   expect(told).toHaveLength(1);
 });
 
 test('a notification that is tapped while the application is closed leads to its order at the next start', async () => {
   await signIn(sara);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('ready');
   await close();
   let tapped = '';
@@ -98,13 +98,13 @@ test('a notification that is tapped while the application is closed leads to its
     await command('tap');
   });
   await becomes('ready');
-  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(tapped);
+  await expect.poll(() => hub.takeOpenedPush()?.eventId).toBe(tapped);
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
 test('a notification that is tapped while the shop can not confirm the phone leads to its order all the same', async () => {
   await signIn(sara);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('ready');
   await close();
   await open(async () => {
@@ -114,13 +114,13 @@ test('a notification that is tapped while the shop can not confirm the phone lea
   await becomes('unavailable');
   const tapped = phone.host.notifications.shown[0]?.id;
   await command('tap');
-  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(tapped);
+  await expect.poll(() => hub.takeOpenedPush()?.eventId).toBe(tapped);
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
 test('the phone goes on telling of orders after the application was opened without a network', async () => {
   await signIn(sara);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('ready');
   await close();
   await open(async () => {
@@ -135,20 +135,20 @@ test('the phone goes on telling of orders after the application was opened witho
 
 test('the registration of a session that has ended is ended at the shop, before anybody else is registered', async () => {
   await signIn(sara);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('ready');
-  await state.setPushConsent(false);
-  expect([registrations(101), state.push?.cleanupPending]).toEqual([0, false]);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(false);
+  expect([registrations(101), hub.push?.cleanupPending]).toEqual([0, false]);
+  await hub.setPushConsent(true);
   await becomes('ready');
 
   sample.shop.faults.plan('DELETE /app-api/push/installations/*', { kind: 'refuse', status: 503 }, 1);
-  await state.setPushConsent(false);
-  await expect.poll(() => state.push?.cleanupPending).toBe(true);
-  expect(state.push?.message).toBe('نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.');
-  await state.auth.logout();
+  await hub.setPushConsent(false);
+  await expect.poll(() => hub.push?.cleanupPending).toBe(true);
+  expect(hub.push?.message).toBe('نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.');
+  await hub.auth.logout();
   await signIn(mina);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('ready');
   expect([registrations(101), registrations(103)]).toEqual([0, 1]);
 });
@@ -156,16 +156,16 @@ test('the registration of a session that has ended is ended at the shop, before 
 test('without permission nothing is registered until the shopper gives it', async () => {
   await command('deny');
   await signIn(sara);
-  await state.setPushConsent(true);
+  await hub.setPushConsent(true);
   await becomes('permissionRequired');
   expect(registrations(101)).toBe(0);
-  expect(await state.openOrderNotificationSettings()).toBe(true);
-  await state.push?.synchronize({ retry: true });
-  expect(state.push?.status).toBe('ready');
+  expect(await hub.openOrderNotificationSettings()).toBe(true);
+  await hub.push?.synchronize({ retry: true });
+  expect(hub.push?.status).toBe('ready');
 });
 
 test.skipIf(isStranger)('the offline catalog is renewed beside the application, and in it', async () => {
-  const subscription = state.catalogSubscription;
+  const subscription = hub.catalogSubscription;
   await expect.poll(() => subscription?.visible).toBe(true);
   await subscription?.sync({ enable: true });
   expect(subscription?.trialStatus).toEqual({
@@ -185,7 +185,7 @@ test.skipIf(isStranger)('the offline catalog is renewed beside the application, 
 });
 
 test('a story whose notice is tapped can be shown', async () => {
-  const stories = state.storyPush;
+  const stories = hub.storyPush;
   const id = 'a'.repeat(64);
   await expect.poll(() => stories?.visible).toBe(true);
   await stories?.setEnabled(true);
@@ -205,7 +205,7 @@ test('a story whose notice is tapped can be shown', async () => {
 });
 
 test('the phone tells of a new version once the shopper wants it', async () => {
-  const releases = state.directReleasePush;
+  const releases = hub.directReleasePush;
   await releases?.sync({ enable: true });
   expect(releases?.phase).toBe('ready');
   await command('release', '2100000001');

@@ -22,7 +22,7 @@ class Surroundings extends ChangeNotifier {
 
   become(state: ApplicationState): void {
     this.applicationState = state;
-    scene.state.lifecycle(state === 'resumed');
+    scene.hub.lifecycle(state === 'resumed');
     this.notifyListeners();
   }
 
@@ -61,7 +61,7 @@ function open(products: readonly Product[], options: { index?: number } = {}) {
     pages: { open: (page: Page) => void opened.push(page) } as never,
   };
   const screen = new ProductScreenState({
-    hub: scene.state,
+    hub: scene.hub,
     context,
     products,
     initialIndex: options.index,
@@ -69,15 +69,15 @@ function open(products: readonly Product[], options: { index?: number } = {}) {
   return { screen, close: screen.attach(around) };
 }
 
-const seen = () => scene.state.recentlyViewedProducts.map(({ id }) => id);
+const seen = () => scene.hub.recentlyViewedProducts.map(({ id }) => id);
 const viewers = (product: Product | undefined) => sample.shop.viewers.counts(product?.id ?? 0).total;
-const simple = () => scene.state.products.filter(({ type }) => type === 'simple');
+const simple = () => scene.hub.products.filter(({ type }) => type === 'simple');
 
 test('everybody hears which product is in view, as long as the shopper sees it', async () => {
-  const { state } = scene;
+  const { hub } = scene;
   const [first, second] = simple();
   const { screen, close } = open(simple().slice(0, 2));
-  const watched = () => state.watchedPage?.product.id;
+  const watched = () => hub.watchedPage?.product.id;
   await scene.until(() => viewers(first) === 1);
   expect([watched(), seen(), heard]).toEqual([first?.id, [first?.id], [{ productId: first?.id }]]);
 
@@ -112,7 +112,7 @@ test('a page that comes into sight again is seen again; one that was left at onc
   screen.turned(1);
   await scene.until(() => seen()[0] === second?.id);
   around.cover(true);
-  scene.state.recordProductView(first as Product);
+  scene.hub.recordProductView(first as Product);
   expect(seen()).toEqual([first?.id, second?.id]);
   around.cover(false);
   await scene.until(() => seen()[0] === second?.id);
@@ -125,9 +125,9 @@ test('a product that the shop no longer has is reported to nobody', async () => 
   const { screen, close } = open([product]);
   await scene.until(() => viewers(product) === 1);
   sample.shop.catalog.remove(product.id);
-  await expect(scene.state.loadProduct(product.id, { forceRefresh: true })).rejects.toThrow();
+  await expect(scene.hub.loadProduct(product.id, { forceRefresh: true })).rejects.toThrow();
   expect(screen.presented.removed(0)).toBe(true);
-  const counted = () => scene.state.pdpViewerCounts(product.id) !== undefined;
+  const counted = () => scene.hub.pdpViewerCounts(product.id) !== undefined;
   await scene.until(() => !counted());
   const before = seen();
   around.cover(true);
@@ -159,7 +159,7 @@ test.each([
   await screen.links.openResource(link.replace('KNOWN', known.split('/').at(-2) ?? ''));
   const [page] = opened;
   if (expected?.includes(' ') && !page) await scene.until(() => scene.isTold);
-  const file = scene.state.transfers.tasks[0]?.filename;
+  const file = scene.hub.transfers.tasks[0]?.filename;
   const place = page?.kind === 'transfers' ? `transfers ${file}` : page?.kind;
   expect(place ?? scene.told?.[1]).toBe(expected);
   close();

@@ -11,22 +11,22 @@ import { productLayout } from './product-layout.ts';
 import { ProductScreen } from './product-screen.tsx';
 
 test('the product page on top is kept fresh, also when another has lain over it, and tells that its product is gone', async () => {
-  const { screen, stack, state } = await openStore();
-  const [first, second] = state.products;
+  const { screen, stack, hub } = await openStore();
+  const [first, second] = hub.products;
   if (!first || !second) throw new Error('The sample shop is empty');
   const open = async (product: Product) => {
     stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
     await expect.element(screen.getByRole('heading', { level: 1 }).last()).toHaveTextContent(product.name);
   };
-  const watched = () => state.watchedPage?.product.id;
+  const watched = () => hub.watchedPage?.product.id;
   await open(first);
   await open(second);
   await expect.poll(watched).toBe(second.id);
   const heard = listen();
-  const { repository } = state;
+  const { repository } = hub;
   const read = repository.product.bind(repository);
   repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
-  await expect(state.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
+  await expect(hub.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
   await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
   await expect.poll(() => heard).toContain('این کالا دیگر در دسترس نیست.');
   stack.pop();
@@ -36,8 +36,8 @@ test('the product page on top is kept fresh, also when another has lain over it,
 });
 
 test('the products of a list are turned by button and by key, and each keeps the model that was chosen', async () => {
-  const { screen, stack, state } = await openStore();
-  const { products } = await state.repository.products(state.query, 1);
+  const { screen, stack, hub } = await openStore();
+  const { products } = await hub.repository.products(hub.query, 1);
   const family = products.find(({ type, inStock }) => type === 'variable' && inStock);
   const other = products.find(({ type }) => type === 'simple');
   if (!family || !other) throw new Error('The sample shop has one sort of products only');
@@ -46,7 +46,7 @@ test('the products of a list are turned by button and by key, and each keeps the
     view: () => <ProductScreen products={[family, other]} follow={(index) => followed.push(index)} />,
   });
   const title = screen.getByRole('heading', { level: 1 }).last();
-  await expect.poll(() => state.modelsReady(family.id)).toBe(true);
+  await expect.poll(() => hub.modelsReady(family.id)).toBe(true);
   await screen.getByRole('button', { name: 'مدل مورد نظر' }).click();
   await screen.getByRole('dialog', { name: 'مدل مورد نظر' }).getByRole('button').first().click();
   await expect.element(title).not.toHaveTextContent(family.name);
@@ -69,8 +69,8 @@ test('the products of a list are turned by button and by key, and each keeps the
 });
 
 test('what turns the products stays where it is when the next one, or this one, is sold out', async () => {
-  const { screen, stack, state } = await openStore();
-  const product = state.products.find(({ type, purchasable }) => type === 'simple' && purchasable);
+  const { screen, stack, hub } = await openStore();
+  const product = hub.products.find(({ type, purchasable }) => type === 'simple' && purchasable);
   if (!product) throw new Error('The sample shop has sold everything');
   const json = { ...product.json, prices: { price: '1000', regular_price: '1000', currency_code: 'IRT' } };
   const bars = [json, { ...json, is_in_stock: false, is_purchasable: false }].map(
@@ -98,15 +98,15 @@ test('what turns the products stays where it is when the next one, or this one, 
 });
 
 test('a model is found by its code, another is chosen on the page, and that one goes into the cart', async () => {
-  const { screen, state, goTo } = await openStore();
+  const { screen, hub, goTo } = await openStore();
   await goTo('جستجو');
-  const family = state.products.find(({ type, inStock }) => type === 'variable' && inStock);
+  const family = hub.products.find(({ type, inStock }) => type === 'variable' && inStock);
   const products = screen.getByRole('list', { name: 'محصولات' });
   const tile = products.getByRole('listitem').filter({ hasText: family?.sku });
   await tile.getByRole('button', { name: 'مدل و کد کالا' }).click();
   const codes = screen.getByRole('dialog', { name: 'مدل و کد کالا' });
-  await expect.poll(() => state.modelsReady(family?.id ?? 0)).toBe(true);
-  const [first, second] = state.modelsFor(family?.id ?? 0) ?? [];
+  await expect.poll(() => hub.modelsReady(family?.id ?? 0)).toBe(true);
+  const [first, second] = hub.modelsFor(family?.id ?? 0) ?? [];
   if (!first || !second) throw new Error('The sample shop has no models');
   await codes.getByRole('searchbox').fill(persianDigits(second.sku));
   await codes.getByRole('listitem').getByRole('button').first().click();
@@ -121,14 +121,14 @@ test('a model is found by its code, another is chosen on the page, and that one 
     .first()
     .click();
   await screen.getByRole('button', { name: 'افزودن به سبد' }).click();
-  await expect.poll(() => [...state.cartLines.keys()]).toEqual([first.id]);
+  await expect.poll(() => [...hub.cartLines.keys()]).toEqual([first.id]);
 });
 
 test('the page says that the shop could not tell more of a product, until it can', async () => {
-  const { screen, stack, state } = await openStore();
-  const { repository } = state;
+  const { screen, stack, hub } = await openStore();
+  const { repository } = hub;
   // Those of the first page are read by themselves.
-  const { products } = await repository.products(state.query, 3);
+  const { products } = await repository.products(hub.query, 3);
   const product = products.find(({ type }) => type === 'simple');
   if (!product) throw new Error('The sample shop has models only');
   const read = repository.product.bind(repository);
@@ -136,6 +136,6 @@ test('the page says that the shop could not tell more of a product, until it can
   stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
   await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
   repository.product = read;
-  state.retryPdp(); // by itself the page asks for three seconds only
+  hub.retryPdp(); // by itself the page asks for three seconds only
   await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();
 });

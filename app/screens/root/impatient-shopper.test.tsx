@@ -39,14 +39,14 @@ type Step = (pauses: readonly TapTwice[], finger: HastyFinger) => Promise<void>;
 
 const steps: Readonly<Record<string, Step>> = {
   'the last step of the checkout, which would place the order': async (pauses, finger) => {
-    const { state, screen, goTo } = await openStore({ account: 'new' });
-    const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
+    const { hub, screen, goTo } = await openStore({ account: 'new' });
+    const book = new SavedAddressRepository(hub.auth, hub.platform.secureStore);
     const home = { label: 'خانه', country: 'IR', state: 'THR', city: 'تهران', address_1: 'خیابان گلستان' };
     const address = await book.save(await book.list(), undefined, { ...home, postcode: '1457893210' });
     if (address) await book.setDefault(await book.list(), address, 'billing');
     await goTo('سبد خرید');
-    const product = state.products.find(({ purchasable }) => purchasable);
-    if (product) state.setQuantity(product, 1);
+    const product = hub.products.find(({ purchasable }) => purchasable);
+    if (product) hub.setQuantity(product, 1);
     const button = (name: string) => screen.getByRole('button', { name, exact: true });
     await button('ادامه خرید').click();
     await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
@@ -60,7 +60,7 @@ const steps: Readonly<Record<string, Step>> = {
       await twice(button('ادامه'), button('ثبت سفارش'));
     }
     await expect.element(button('ثبت سفارش')).toBeEnabled();
-    expect(state.cartCount).toBe(1);
+    expect(hub.cartCount).toBe(1);
   },
 
   'the last step of a request, which would send it': async (pauses, finger) => {
@@ -80,10 +80,10 @@ const steps: Readonly<Record<string, Step>> = {
   },
 
   'the last look at a rate, which would change it for all': async (pauses) => {
-    const { screen, stack, state } = await openStore({ account: 103 });
-    await freshProfile(state.auth);
+    const { screen, stack, hub } = await openStore({ account: 103 });
+    await freshProfile(hub.auth);
     const view = () => (
-      <ManagedStoreValue auth={state.auth} code="USD" onChanged={() => undefined}>
+      <ManagedStoreValue auth={hub.auth} code="USD" onChanged={() => undefined}>
         <h2>دلار</h2>
       </ManagedStoreValue>
     );
@@ -98,15 +98,15 @@ const steps: Readonly<Record<string, Step>> = {
   },
 
   'the question about the order of photos, which would save it for all': async (pauses) => {
-    const { screen, stack, state } = await openStore({ account: 103 });
-    await freshProfile(state.auth);
-    const { products } = await state.repository.products(state.query, 1);
+    const { screen, stack, hub } = await openStore({ account: 103 });
+    await freshProfile(hub.auth);
+    const { products } = await hub.repository.products(hub.query, 1);
     const product = products.find(({ hasCardPhoto }) => hasCardPhoto);
     const owner = product && PhotoOwner.from(product);
     if (!owner) throw new Error('There is no photo');
     const inputs = {
-      ...{ controller: state.auth, owner, productName: product.name, pictureKey: '', selectCurrent: false },
-      sessionIdentity: state.auth.sessionIdentity ?? '',
+      ...{ controller: hub.auth, owner, productName: product.name, pictureKey: '', selectCurrent: false },
+      sessionIdentity: hub.auth.sessionIdentity ?? '',
       onSaved: undefined,
     };
     stack.open({ view: () => <PhotoManager inputs={inputs} onClose={() => undefined} /> });
@@ -119,7 +119,7 @@ const steps: Readonly<Record<string, Step>> = {
   },
 
   'the undoing of a favourite, which could be undone in turn': async (pauses) => {
-    const { screen, state, device, goTo } = await openStore({ account: 'new' });
+    const { screen, hub, device, goTo } = await openStore({ account: 'new' });
     device.change({ accessibleNavigation: true }); // the way back stays until it is taken
     await goTo('جستجو');
     const undo = screen.getByRole('button', { name: 'بازگردانی' });
@@ -127,7 +127,7 @@ const steps: Readonly<Record<string, Step>> = {
       await screen.getByRole('button', { name: 'افزودن به علاقه‌ها' }).first().click();
       await expect.element(screen.getByText('به علاقه‌ها اضافه شد.')).toBeVisible();
       await twice(undo, screen.getByText('از علاقه‌ها حذف شد.'));
-      expect(state.favoriteIds.size).toBe(0);
+      expect(hub.favoriteIds.size).toBe(0);
     }
   },
 

@@ -31,26 +31,26 @@ export async function openStore({ unlocked, ...options }: StoreOptions = {}) {
     return read(key);
   };
   const images = new PublicImages(platform, new WorkerPictureDecoder());
-  const state = new WholeAppState(new StoreRepository(platform), { platform });
+  const hub = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
-    state.repository.dispose();
+    hub.repository.dispose();
     dispose();
   });
   const page = await renderPage(
     <StoreScreen catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
     new TestDevice(),
     (pages) => (
-      <TestHub hub={state}>
+      <TestHub hub={hub}>
         <ZvPhotoScope images={images} channels={platform.channels}>
           <ZvToastHost>{pages}</ZvToastHost>
         </ZvPhotoScope>
       </TestHub>
     ),
   );
-  const started = state.initialize();
+  const started = hub.initialize();
   if (!unlocked) await started;
   const { screen } = page;
   const goTo = (name: string) =>
     screen.getByRole('navigation').getByRole('button', { name, exact: true }).click();
-  return { ...page, state, platform, host, goTo };
+  return { ...page, hub, platform, host, goTo };
 }

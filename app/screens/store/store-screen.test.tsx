@@ -5,7 +5,7 @@ import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { openStore } from './store-scene.testing.tsx';
 
 test('a letter never waits for the list, and the shopper finds every tab as she left it', async () => {
-  const { screen, stack, state, device, goTo } = await openStore();
+  const { screen, stack, hub, device, goTo } = await openStore();
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
   const results = screen.getByRole('list', { name: 'محصولات' });
@@ -35,21 +35,21 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   // Who does not see the products come hears of them.
   await expect.element(screen.getByText(/^[1-9]\d* محصول پیدا شد$/)).toBeInTheDocument();
   await expect.element(results.getByRole('listitem').first()).toBeVisible();
-  expect(state.query.search).toBe('esp32');
+  expect(hub.query.search).toBe('esp32');
 
   const scroller = results.element().parentElement?.closest<HTMLElement>('[tabindex="-1"]');
   scroller?.scrollTo(0, 500);
   await goTo('علاقه‌ها');
   await expect.element(screen.getByText('علاقه‌ها همراه حساب شما')).toBeVisible();
   await goTo('سبد خرید');
-  expect([device.back(), state.tab, device.back(), state.tab]).toEqual([true, 2, true, 1]);
+  expect([device.back(), hub.tab, device.back(), hub.tab]).toEqual([true, 2, true, 1]);
   await expect.element(results).toBeVisible();
   expect(scroller?.scrollTop).toBe(500);
-  expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
+  expect([device.back(), hub.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
 });
 
 test('who does not see the products hears how many there are after a filter or another order, not before', async () => {
-  const { screen, state, goTo } = await openStore();
+  const { screen, hub, goTo } = await openStore();
   await goTo('جستجو');
   await expect
     .element(screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem').first())
@@ -57,8 +57,8 @@ test('who does not see the products hears how many there are after a filter or a
   const count = screen.getByText(/محصول پیدا شد$/);
   expect(count.elements()).toEqual([]);
   for (const choice of [{ inStock: true }, { orderBy: 'title', order: 'asc' }] as const) {
-    await state.applyCatalogFilters(state.query.copyWith(choice));
-    await expect.element(count).toHaveTextContent(`${state.total} محصول پیدا شد`);
+    await hub.applyCatalogFilters(hub.query.copyWith(choice));
+    await expect.element(count).toHaveTextContent(`${hub.total} محصول پیدا شد`);
   }
 });
 
@@ -68,7 +68,7 @@ test('who taps twice to clear a search does not open the camera', async () => {
     scans++;
     return { state: 'cancelled' };
   };
-  const { screen, state, goTo } = await openStore({ channels: { 'zelvora/product-qr': { scan } } });
+  const { screen, hub, goTo } = await openStore({ channels: { 'zelvora/product-qr': { scan } } });
   onTestFinished(judgeTaps());
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
@@ -77,7 +77,7 @@ test('who taps twice to clear a search does not open the camera', async () => {
   await expect.element(field).toHaveValue('');
   await screen.getByRole('button', { name: 'اسکن کد QR کالا' }).click();
   await expect.poll(() => scans).toBe(1);
-  expect(state.query.search).toBe('');
+  expect(hub.query.search).toBe('');
 });
 
 test('no tab lies over the navigation, also on a phone that is turned', async () => {
@@ -94,7 +94,7 @@ test('no tab lies over the navigation, also on a phone that is turned', async ()
 });
 
 test('ticked products that can be bought go into the cart together, which ends the selection', async () => {
-  const { screen, state, goTo } = await openStore();
+  const { screen, hub, goTo } = await openStore();
   await goTo('جستجو');
   const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
   await expect.element(tiles.first()).toBeVisible();
@@ -105,16 +105,16 @@ test('ticked products that can be bought go into the cart together, which ends t
   const all = bar.getByRole('checkbox');
   await expect.element(all).toBePartiallyChecked();
   await all.click();
-  await expect.element(bar.getByText(`${state.products.length} انتخاب`)).toBeVisible();
+  await expect.element(bar.getByText(`${hub.products.length} انتخاب`)).toBeVisible();
   await expect.element(all).toBeChecked();
   await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
   await expect.element(bar).not.toBeInTheDocument();
-  expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
+  expect(hub.cartCount).toBe(hub.products.filter(({ purchasable }) => purchasable).length);
 });
 
 test('a tick moves no product but one that would be covered, and chooses no other when its spot is touched again', async () => {
-  const { screen, state, goTo } = await openStore();
-  if (state.grid) state.toggleGrid();
+  const { screen, hub, goTo } = await openStore();
+  if (hub.grid) hub.toggleGrid();
   await goTo('جستجو');
   const list = screen.getByRole('list', { name: 'محصولات' });
   const boxes = list.getByRole('checkbox');
@@ -169,21 +169,21 @@ test('nobody who is signed in is taken for a guest while the phone still unlocks
 });
 
 test('more favourites come also when the last ones have only filled the row at whose end the shopper lies', async () => {
-  const { screen, state, goTo } = await openStore({ account: 'new' });
+  const { screen, hub, goTo } = await openStore({ account: 'new' });
   await goTo('جستجو');
-  await expect.poll(() => state.products.length).toBeGreaterThan(10);
-  const products = [...state.products];
+  await expect.poll(() => hub.products.length).toBeGreaterThan(10);
+  const products = [...hub.products];
   const save = (count: number) => {
-    for (const product of products.splice(0, count)) state.setFavorite(product, true);
+    for (const product of products.splice(0, count)) hub.setFavorite(product, true);
   };
   save(5);
-  state.loadMoreFavorites = async () => save(1);
+  hub.loadMoreFavorites = async () => save(1);
   await goTo('علاقه‌ها');
   const tiles = screen.getByRole('list', { name: 'علاقه‌های من' });
   await expect.element(tiles.getByRole('listitem').first()).toBeVisible();
   const scroller = tiles.element().closest<HTMLElement>('[tabindex="-1"]');
   scroller?.scrollTo(0, 1e6);
-  await expect.poll(() => state.savedProducts.length).toBeGreaterThan(6);
+  await expect.poll(() => hub.savedProducts.length).toBeGreaterThan(6);
 });
 
 test('the first stop of the keys leads past a list to the bar, and is unseen without them', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 
 test('the account tab greets the shopper; her names change for every page; signing out here ends all of it', async () => {
-  const { screen, goTo, state } = await openStore({ account: 'new' });
+  const { screen, goTo, hub } = await openStore({ account: 'new' });
   await goTo('حساب من');
   await expect.element(screen.getByRole('heading', { name: 'سلام، خریدار' })).toBeVisible();
   await screen.getByRole('button', { name: 'مشخصات من', exact: true }).click();
@@ -21,7 +21,7 @@ test('the account tab greets the shopper; her names change for every page; signi
   const leave = screen.getByRole('button', { name: 'خروج این دستگاه' });
   await leave.click();
   await screen.getByRole('button', { name: 'بازگشت' }).last().click();
-  expect(state.auth.hasAccount).toBe(true);
+  expect(hub.auth.hasAccount).toBe(true);
   await leave.click();
   await screen.getByRole('button', { name: 'خروج', exact: true }).click();
   await expect.element(screen.getByText('از حساب خارج شدید.')).toBeVisible();

@@ -10,11 +10,11 @@ const billing = {
 };
 
 test('a save without an answer is told of, compared with the account and sent again only when the shopper wants it', async () => {
-  const { screen, stack, state } = await openHub(await createBrowserTestPlatform({ account: 'new' }), {
+  const { screen, stack, hub } = await openHub(await createBrowserTestPlatform({ account: 'new' }), {
     heals: false,
   });
-  await state.auth.saveProfile({ billing });
-  const save = vi.spyOn(state.auth, 'saveProfile');
+  await hub.auth.saveProfile({ billing });
+  const save = vi.spyOn(hub.auth, 'saveProfile');
   const left = stack.push({
     view: () => <AddressesScreen addressMap={null} section="billing" locations />,
   });

@@ -79,8 +79,8 @@ test('an address is written once, with its point, and can be chosen at once', as
 });
 
 test('by keys one goes on beside an address that was deleted', async () => {
-  const { screen, pages, state, platform } = await open();
-  const book = new SavedAddressRepository(state.auth, platform.secureStore);
+  const { screen, pages, hub, platform } = await open();
+  const book = new SavedAddressRepository(hub.auth, platform.secureStore);
   for (const label of ['خانه', 'کار', 'انبار'])
     await book.save(await book.list(), undefined, { ...homeAddress, label });
   pages.open({ kind: 'addressChoice', addressMap: undefined });
@@ -94,10 +94,10 @@ test('by keys one goes on beside an address that was deleted', async () => {
   await expect.element(sure).toBeVisible();
   (sure.element() as HTMLElement).focus();
   // The answer takes longer than the question needs to go.
-  const { request } = state.auth;
-  vi.spyOn(state.auth, 'request').mockImplementation(async (...asked) => {
+  const { request } = hub.auth;
+  vi.spyOn(hub.auth, 'request').mockImplementation(async (...asked) => {
     await new Promise((resolve) => setTimeout(resolve, 300));
-    return request.apply(state.auth, asked);
+    return request.apply(hub.auth, asked);
   });
   await userEvent.keyboard('{Enter}');
   await expect.element(menu).not.toBeInTheDocument();
@@ -127,8 +127,8 @@ test('a number that the phone fills in with its country fits once it is written 
 });
 
 test('the map follows the finger, and the point is what lies under the pin', async () => {
-  const { screen, pages, state } = await open();
-  const addressMap = AddressMapConfig.fromJson(state.bootstrap.address_map);
+  const { screen, pages, hub } = await open();
+  const addressMap = AddressMapConfig.fromJson(hub.bootstrap.address_map);
   expect(addressMap).toBeDefined();
   const page: Page = { kind: 'addressLocation', addressMap, initial: undefined };
   const { result } = pages.open(page);
@@ -153,8 +153,8 @@ test('a map that is closed while it glides falls silent', async () => {
   };
   window.addEventListener('error', listener, { capture: true });
   onTestFinished(() => window.removeEventListener('error', listener, { capture: true }));
-  const { platform, state } = await open();
-  const config = AddressMapConfig.fromJson(state.bootstrap.address_map);
+  const { platform, hub } = await open();
+  const config = AddressMapConfig.fromJson(hub.bootstrap.address_map);
   if (!config) throw new Error('The shop lends no map');
   const { container } = await render(<div style={{ blockSize: 300 }} />);
   const map = new LeafletMap(container.firstElementChild as HTMLElement, {
@@ -173,11 +173,11 @@ test('a map that is closed while it glides falls silent', async () => {
 });
 
 test('the point of an address leaves the screen with the account', async () => {
-  const { pages, screen, state } = await open();
+  const { pages, screen, hub } = await open();
   const initial = new AddressLocation(35.7, 51.4);
   const { result } = pages.open({ kind: 'addressLocation', addressMap: undefined, initial });
   await expect.element(screen.getByText('35.700000, 51.400000')).toBeVisible();
-  await state.auth.logout();
+  await hub.auth.logout();
   expect(await result).toBeUndefined();
   await expect.element(screen.getByText('35.700000, 51.400000')).not.toBeInTheDocument();
 });

@@ -6,15 +6,15 @@ import { ManagedStoreValue } from './managed-store-value.tsx';
 
 async function openTitle(account: number) {
   const store = await openStore({ account });
-  const { state, stack } = store;
-  await freshProfile(state.auth);
-  const { products } = await state.repository.products(state.query, 3);
+  const { hub, stack } = store;
+  await freshProfile(hub.auth);
+  const { products } = await hub.repository.products(hub.query, 3);
   const product = products.at(-1);
   if (!product) throw new Error('The shop is empty');
   const changes: string[] = [];
   stack.open({
     view: () => (
-      <ManagedStoreValue auth={state.auth} productId={product.id} onChanged={() => changes.push('title')}>
+      <ManagedStoreValue auth={hub.auth} productId={product.id} onChanged={() => changes.push('title')}>
         <h2>{product.name}</h2>
       </ManagedStoreValue>
     ),
@@ -23,7 +23,7 @@ async function openTitle(account: number) {
 }
 
 test('a long press lets an administrator correct a title, after a last look at both', async () => {
-  const { screen, title, changes, state } = await openTitle(103);
+  const { screen, title, changes, hub } = await openTitle(103);
   await title.click({ button: 'right' });
   const field = screen.getByRole('textbox', { name: 'عنوان کالا' });
   const former = title.element().textContent ?? '';
@@ -41,18 +41,18 @@ test('a long press lets an administrator correct a title, after a last look at b
 
   await title.click({ button: 'right' });
   await expect.element(field).toHaveValue(`${former} نو`);
-  await state.auth.logout();
+  await hub.auth.logout();
   await expect.element(screen.getByText('دسترسی این نشست تغییر کرد. پنجره را ببندید.')).toBeVisible();
   await screen.getByRole('button', { name: 'بستن' }).click();
   expect(changes).toEqual(['title']);
 });
 
 test('from a rate the keyboard leads on to its date, then to the last look and back to the fields', async () => {
-  const { screen, stack, state } = await openStore({ account: 103 });
-  await freshProfile(state.auth);
+  const { screen, stack, hub } = await openStore({ account: 103 });
+  await freshProfile(hub.auth);
   stack.open({
     view: () => (
-      <ManagedStoreValue auth={state.auth} code="USD" onChanged={() => undefined}>
+      <ManagedStoreValue auth={hub.auth} code="USD" onChanged={() => undefined}>
         <h2>دلار</h2>
       </ManagedStoreValue>
     ),

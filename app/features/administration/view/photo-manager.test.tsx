@@ -32,17 +32,17 @@ function PhotoMenu({
 
 async function openMenu(account: number, isStill = () => true) {
   const store = await openStore({ account });
-  const { state, stack, screen } = store;
-  await freshProfile(state.auth);
-  const { products } = await state.repository.products(state.query, 1);
+  const { hub, stack, screen } = store;
+  await freshProfile(hub.auth);
+  const { products } = await hub.repository.products(hub.query, 1);
   const listed = products.find(({ hasCardPhoto }) => hasCardPhoto);
-  const product = await state.loadProduct(listed?.id ?? 0, { allowSummary: false });
-  stack.open({ view: () => <PhotoMenu auth={state.auth} product={product} isStill={isStill} /> });
+  const product = await hub.loadProduct(listed?.id ?? 0, { allowSummary: false });
+  stack.open({ view: () => <PhotoMenu auth={hub.auth} product={product} isStill={isStill} /> });
   return { ...store, press: (name: string) => screen.getByRole('button', { name, exact: true }).click() };
 }
 
 test('a finger takes a photo by its handle to another place, and the shop has the new order after a last question', async () => {
-  const { screen, stack, press, state } = await openMenu(103);
+  const { screen, stack, press, hub } = await openMenu(103);
   await press('ترتیب و انتخاب تصاویر');
   // Until the dialog has come in, its handles are on their way.
   await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
@@ -72,7 +72,7 @@ test('a finger takes a photo by its handle to another place, and the shop has th
   await expect.element(screen.getByText('انتخاب تصاویر ثبت شد.')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).not.toBeInTheDocument();
 
-  await state.auth.logout();
+  await hub.auth.logout();
   const ended = 'نشست مدیریت تغییر کرد. دوباره دسترسی را بررسی کنید.';
   await expect.element(screen.getByText(ended)).toBeVisible();
   await press('بستن');

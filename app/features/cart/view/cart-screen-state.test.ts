@@ -23,11 +23,11 @@ beforeAll(async () => {
 afterAll(() => sample.close());
 beforeEach(async () => {
   scene = await ShopperScene.open(sample, clock);
-  scene.state.selectTab(StoreTab.cart);
+  scene.hub.selectTab(StoreTab.cart);
   opened = [];
   dialogRequest = new ValueNotifier<string | undefined>(undefined);
   screen = new CartScreenState({
-    hub: scene.state,
+    hub: scene.hub,
     context: scene.context,
     clock,
     dialogRequest,
@@ -44,7 +44,7 @@ afterEach(() => scene.close());
 /** Puts products in the cart and gives their ids. */
 function fill(count: number): number[] {
   const products = scene.buyable(count);
-  for (const product of products) scene.state.setQuantity(product, 1);
+  for (const product of products) scene.hub.setQuantity(product, 1);
   return products.map(({ id }) => id);
 }
 const shown = () =>
@@ -67,24 +67,24 @@ test('a change that gets lost on the way keeps the shopper from the checkout unt
 });
 
 test('the shopper settles what the shop has refused, and the cart reaches the shop again', async () => {
-  const { state, phone } = scene;
+  const { hub, phone } = scene;
   const [scarce, other] = scene.buyable(2);
   if (!scarce || !other) throw new Error();
   phone.host.network.online = false;
-  state.setQuantity(scarce, 1);
+  hub.setQuantity(scarce, 1);
   sample.shop.catalog.change(scarce.id, { stock: 0 });
   phone.host.network.online = true;
-  await scene.until(() => state.cartConflicts.length > 0);
+  await scene.until(() => hub.cartConflicts.length > 0);
 
   remove(scarce.id);
   await scene.until(() => text() === refusedRemoval);
   expect(shown()).toEqual([`${scarce.id}`]);
   await Promise.all([screen.resolve(false), screen.resolve(true)]);
   await clock.advance(320);
-  expect([state.cartConflicts, shown()]).toEqual([[], []]);
-  state.setQuantity(other, 2);
-  await scene.until(() => !state.cartSyncPending);
-  expect([scene.quantity(other), state.cartSyncMessage]).toEqual([2, undefined]);
+  expect([hub.cartConflicts, shown()]).toEqual([[], []]);
+  hub.setQuantity(other, 2);
+  await scene.until(() => !hub.cartSyncPending);
+  expect([scene.quantity(other), hub.cartSyncMessage]).toEqual([2, undefined]);
   sample.shop.catalog.change(scarce.id, { stock: 50 });
 });
 
@@ -106,7 +106,7 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   expect(shown()).toEqual([`${second}`]);
   expect(text()).toBe('کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.');
 
-  await scene.state.settings.setPreference('accessibility.reduced_motion', true);
+  await scene.hub.settings.setPreference('accessibility.reduced_motion', true);
   remove(second);
   expect(shown()).toEqual([]);
 });
@@ -116,25 +116,25 @@ test('each removal has a message and an undo of its own, which brings back all o
   remove(first);
   await scene.until(() => text() === 'کالا از سبد این دستگاه حذف شد.');
   scene.press();
-  expect([...scene.state.cartLines.keys()]).toEqual([first, second, third]);
+  expect([...scene.hub.cartLines.keys()]).toEqual([first, second, third]);
 
   for (const id of [first, second]) screen.select(id);
   screen.removeSelected();
   await scene.until(() => text() === 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.');
   sample.shop.catalog.change(second, { stock: 0 });
-  await scene.state.loadProduct(second, { forceRefresh: true });
+  await scene.hub.loadProduct(second, { forceRefresh: true });
   scene.press();
   await scene.until(() => text() === refusedUndo);
-  expect([...scene.state.cartLines.keys()]).toEqual([third]);
+  expect([...scene.hub.cartLines.keys()]).toEqual([third]);
   sample.shop.catalog.change(second, { stock: 50 });
 });
 
 test('a row removes only what it shows', () => {
   const [product] = scene.buyable(1);
   if (!product) throw new Error();
-  scene.state.setQuantity(product, 1);
+  scene.hub.setQuantity(product, 1);
   const [row] = screen.rows.shown;
-  scene.state.setQuantity(product, 2);
+  scene.hub.setQuantity(product, 2);
   screen.openRow.value = product.id;
   if (row) screen.removeRow(row);
   expect([scene.quantity(product), screen.openRow.value, scene.toasts.card]).toEqual([
@@ -146,12 +146,12 @@ test('a row removes only what it shows', () => {
 
 test("another shopper's cart begins without the ticks, exits and undos of the one before", async () => {
   await scene.signIn();
-  await scene.state.syncCart();
+  await scene.hub.syncCart();
   const [first, second] = fill(2);
   screen.select(first ?? 0);
   remove(second);
   await scene.until(() => scene.isTold);
-  await scene.state.auth.logout();
+  await scene.hub.auth.logout();
   await scene.signIn(shoppers[1]);
   expect([screen.selected.size, shown()]).toEqual([0, []]);
   scene.press();
@@ -160,7 +160,7 @@ test("another shopper's cart begins without the ticks, exits and undos of the on
 });
 
 test('the way to the order leads through the sign-in, and waits until the shop knows the cart', async () => {
-  const { state, stack } = scene;
+  const { hub, stack } = scene;
   const [first] = fill(1);
   const leave = stack.attach();
   const declined = screen.checkout();
@@ -178,7 +178,7 @@ test('the way to the order leads through the sign-in, and waits until the shop k
   await scene.signIn();
   stack.pop();
   await accepted;
-  expect([state.cartSyncPending, opened]).toEqual([false, ['checkout']]);
+  expect([hub.cartSyncPending, opened]).toEqual([false, ['checkout']]);
 
   scene.phone.host.network.online = false;
   fill(2);
@@ -188,9 +188,9 @@ test('the way to the order leads through the sign-in, and waits until the shop k
 });
 
 test('a piece more, added while the shop was being told of the one before, keeps nobody from the checkout', async () => {
-  const { state, phone } = scene;
+  const { hub, phone } = scene;
   await scene.signIn();
-  await state.syncCart();
+  await hub.syncCart();
   const [product] = scene.buyable(1);
   if (!product) throw new Error();
   const before = scene.quantity(product) ?? 0;
@@ -198,54 +198,54 @@ test('a piece more, added while the shop was being told of the one before, keeps
   const send = http.send.bind(http);
   http.send = (request) => {
     const isCart = request.method === 'PATCH' && request.url.endsWith('/cart');
-    if (isCart && scene.quantity(product) === before + 1) state.setQuantity(product, before + 2);
+    if (isCart && scene.quantity(product) === before + 1) hub.setQuantity(product, before + 2);
     return send(request);
   };
-  state.setQuantity(product, before + 1);
+  hub.setQuantity(product, before + 1);
   await screen.checkout();
   expect([opened, scene.quantity(product), text()]).toEqual([['checkout'], before + 2, undefined]);
 });
 
 test('whoever has gone elsewhere before the shop has answered is not taken to the checkout', async () => {
   await scene.signIn();
-  await scene.state.syncCart();
+  await scene.hub.syncCart();
   fill(1);
   const isLeft = screen.checkout();
-  scene.state.selectTab(StoreTab.home);
+  scene.hub.selectTab(StoreTab.home);
   await isLeft;
   expect([opened, screen.checkingOut]).toEqual([[], false]);
-  scene.state.selectTab(StoreTab.cart);
+  scene.hub.selectTab(StoreTab.cart);
   await screen.checkout();
   expect(opened).toEqual(['checkout']);
 });
 
 test('where nobody can sign in, the shopper reads why there is no way on', async () => {
   fill(1);
-  const { state } = scene;
-  state.capability = () => false;
+  const { hub } = scene;
+  hub.capability = () => false;
   await screen.checkout();
   await scene.until(() => text() === 'برای ادامه خرید، ورود به حساب لازم است.');
   expect(opened).toEqual([]);
 });
 
 test('an order on its way is found in the journal of the account, and with nobody else', async () => {
-  const { state, phone } = scene;
+  const { hub, phone } = scene;
   await scene.signIn();
   const journal = '{"billing":{},"operation":{"operation_id":"one"}}';
-  const key = checkoutJournalKey(state.auth.accountId);
+  const key = checkoutJournalKey(hub.auth.accountId);
   const look = async (text: string) => {
     await phone.platform.secureStore.write(key, text);
     await screen.lookForOrder();
     return screen.hasOrder;
   };
   expect([await look('{}'), await look('not JSON'), await look(journal)]).toEqual([false, false, true]);
-  await state.auth.logout();
+  await hub.auth.logout();
   expect(screen.hasOrder).toBe(false);
 });
 
 test('the wish to see how the cart stands is heard once, and only in the cart', async () => {
   const wish = async (tab: StoreTab) => {
-    scene.state.selectTab(tab);
+    scene.hub.selectTab(tab);
     dialogRequest.value = 'cart-status';
     await new Promise<void>((resolve) => afterFrame(resolve));
     return opened.splice(0);

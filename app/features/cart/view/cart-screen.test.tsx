@@ -14,15 +14,15 @@ import { playRowExit } from './play-row-exit.ts';
 async function openCart(count: number) {
   const store = await openStore();
   await store.goTo('سبد خرید');
-  const products = store.state.products.filter((product) => product.purchasable).slice(0, count);
-  for (const product of products) store.state.setQuantity(product, 1);
+  const products = store.hub.products.filter((product) => product.purchasable).slice(0, count);
+  for (const product of products) store.hub.setQuantity(product, 1);
   const list = store.screen.getByRole('list', { name: 'سبد خرید' });
   const rows = list.getByRole('listitem');
   await expect.element(rows.first()).toBeVisible();
   return { ...store, products, rows };
 }
 
-const idsIn = (state: AppState) => [...state.cartLines.keys()];
+const idsIn = (hub: AppState) => [...hub.cartLines.keys()];
 
 test('a row that has left takes no room, nor does the gap below it', () => {
   const row = document.createElement('div');
@@ -37,7 +37,7 @@ test('a row that has left takes no room, nor does the gap below it', () => {
 });
 
 test('a finger pushes a row aside and closes it again, or sweeps the line away, and it comes back', async () => {
-  const { screen, state, products, rows } = await openCart(3);
+  const { screen, hub, products, rows } = await openCart(3);
   const ids = products.map(({ id }) => id);
   const card = rows.first().element().querySelector('[data-product]');
   const box = () => card?.getBoundingClientRect() ?? new DOMRect();
@@ -58,21 +58,21 @@ test('a finger pushes a row aside and closes it again, or sweeps the line away, 
   await finger.up();
   await expect.poll(() => box().x).toBe(x);
   await expect.element(behind).not.toBeInTheDocument();
-  expect(idsIn(state)).toEqual(ids);
+  expect(idsIn(hub)).toEqual(ids);
 
   await push(270);
   const wayBack = screen.getByRole('button', { name: 'بازگردانی' });
   await expect.element(wayBack).toBeVisible();
   (wayBack.element() as HTMLElement).focus(); // the message waits for as long
-  await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
+  await expect.poll(() => idsIn(hub)).toEqual(ids.slice(1));
   await expect.poll(() => rows.elements().length).toBe(2);
   await wayBack.click();
-  expect(idsIn(state)).toEqual(ids);
+  expect(idsIn(hub)).toEqual(ids);
   await expect.poll(() => rows.elements().length).toBe(3);
 
   await push(90);
   await behind.click();
-  await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
+  await expect.poll(() => idsIn(hub)).toEqual(ids.slice(1));
 });
 
 test('by keys the removal of a line in the middle leads on to the next one, and taking it back to that line', async () => {
@@ -95,7 +95,7 @@ test('by keys the removal of a line in the middle leads on to the next one, and 
 });
 
 test('ticked lines are removed together; without any line the way leads back to the products', async () => {
-  const { screen, state, rows } = await openCart(2);
+  const { screen, hub, rows } = await openCart(2);
   await rows.first().click({ button: 'right' });
   const boxes = rows.getByRole('checkbox');
   await expect.element(boxes.first()).toBeChecked();
@@ -107,25 +107,23 @@ test('ticked lines are removed together; without any line the way leads back to 
   await screen.getByRole('button', { name: 'حذف انتخاب‌ها' }).click();
   await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
   await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
-  expect([state.tab, state.cartCount]).toEqual([1, 0]);
+  expect([hub.tab, hub.cartCount]).toEqual([1, 0]);
 });
 
 test('what two devices of an account disagree on is settled in the dialog', async () => {
-  const { screen, state, host, goTo } = await openStore({ account: 'new' });
-  const product = state.products.find(
-    ({ purchasable, stockQuantity = 0 }) => purchasable && stockQuantity > 5,
-  );
+  const { screen, hub, host, goTo } = await openStore({ account: 'new' });
+  const product = hub.products.find(({ purchasable, stockQuantity = 0 }) => purchasable && stockQuantity > 5);
   if (!product) throw new Error('The sample shop has too little of everything');
   await goTo('سبد خرید');
-  state.setQuantity(product, 1);
-  await expect.poll(() => state.cartSyncPending).toBe(false);
+  hub.setQuantity(product, 1);
+  await expect.poll(() => hub.cartSyncPending).toBe(false);
 
   await host.network.setOnline(false);
-  state.setQuantity(product, 2);
+  hub.setQuantity(product, 2);
   await expect
     .element(screen.getByRole('button', { name: 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.' }))
     .toBeVisible();
-  const second = await createBrowserTestPlatform({ account: state.auth.accountId });
+  const second = await createBrowserTestPlatform({ account: hub.auth.accountId });
   const other = new WholeAppState(new StoreRepository(second.platform), second);
   onTestFinished(() => {
     other.repository.dispose();
@@ -136,12 +134,12 @@ test('what two devices of an account disagree on is settled in the dialog', asyn
   other.setQuantity(product, 5);
   await expect.poll(() => other.cartSyncPending).toBe(false);
   await host.network.setOnline(true);
-  void state.syncCart();
+  void hub.syncCart();
 
   await screen.getByRole('button', { name: 'تعداد بعضی کالاها نیاز به بازبینی دارد.' }).click();
   const dialog = screen.getByRole('dialog', { name: 'وضعیت سبد خرید' });
   await expect.element(dialog.getByText('این دستگاه: 2 · حساب: 5')).toBeVisible();
   await dialog.getByRole('button', { name: 'تعدادهای این دستگاه' }).click();
   await expect.element(dialog.getByText('سبد خرید به‌روز است.')).toBeVisible();
-  expect([state.cartLines.get(product.id)?.quantity, state.cartSyncPending]).toEqual([2, false]);
+  expect([hub.cartLines.get(product.id)?.quantity, hub.cartSyncPending]).toEqual([2, false]);
 });

@@ -27,10 +27,10 @@ afterAll(() => sample.close());
 beforeEach(async () => {
   scene = await ShopperScene.open(sample, clock);
   await scene.signIn();
-  await scene.until(() => scene.state.cartLines.size === 0 || !scene.state.cartSyncPending);
+  await scene.until(() => scene.hub.cartLines.size === 0 || !scene.hub.cartSyncPending);
   const [product] = scene.buyable(1);
-  if (product && !scene.quantity(product)) scene.state.setQuantity(product, 2);
-  await scene.until(() => scene.state.cartCheckoutReady);
+  if (product && !scene.quantity(product)) scene.hub.setQuantity(product, 2);
+  await scene.until(() => scene.hub.cartCheckoutReady);
   isFormValid = true;
   closed = 0;
   ledTo = [];
@@ -44,7 +44,7 @@ afterEach(() => {
 
 function openPage(context = scene.context): CheckoutScreenState {
   return new CheckoutScreenState({
-    hub: scene.state,
+    hub: scene.hub,
     context,
     validate: () => isFormValid,
     leadTo: (field) => ledTo.push(field),
@@ -124,16 +124,16 @@ test('an address book that got lost is read again once the shop is back', async 
 });
 
 test('what was changed in the cart above the checkout has to reach the shop first', async () => {
-  const [line] = scene.state.cartLines.values();
+  const [line] = scene.hub.cartLines.values();
   if (!line) throw new Error();
   await review();
   scene.phone.host.network.online = false;
-  scene.state.setQuantity(line.product, line.quantity + 1);
+  scene.hub.setQuantity(line.product, line.quantity + 1);
   await page.submit();
   const { operation, message } = page.checkout;
   expect([message, page.checkout.canRevise]).toEqual(['ابتدا تغییرات سبد را هماهنگ کنید.', false]);
   scene.phone.host.network.online = true;
-  await scene.state.syncCart();
+  await scene.hub.syncCart();
   await page.retrySubmission();
   expect(page.checkout.operation).toBe(operation);
   expect(page.checkout.receipt).toMatchObject({ cart_review_required: true });
@@ -149,7 +149,7 @@ test('a phone whose clock is wrong, and is set while the sum is being read, can 
   await scene.close();
   scene = await ShopperScene.open(sample, wrong);
   await scene.signIn();
-  await scene.until(() => scene.state.cartCheckoutReady);
+  await scene.until(() => scene.hub.cartCheckoutReady);
   page = openPage();
   await review();
   for (const off of [3, 5, -1]) {
@@ -188,7 +188,7 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   await submitted;
   await scene.until(() => scene.isTold);
   expect(told()).toEqual(['success', 'سفارش ثبت شد.']);
-  expect(scene.state.cartLines.size).toBe(0);
+  expect(scene.hub.cartLines.size).toBe(0);
   expect(page.refusesBack()).toBe(false);
 
   const paid = page.pay();
@@ -256,11 +256,11 @@ test('what was put into the cart since is looked at after the order', async () =
   const wish = page.reviewCart();
   isCovered = true; // whoever goes on to pay meanwhile stays with the bank
   await wish;
-  expect([scene.state.tab, closed]).toEqual([StoreTab.home, 0]);
+  expect([scene.hub.tab, closed]).toEqual([StoreTab.home, 0]);
   isCovered = false;
   await page.reviewCart();
-  expect([scene.state.tab, closed]).toEqual([StoreTab.cart, 1]);
-  expect([...scene.state.cartLines.keys()]).toEqual([other]);
+  expect([scene.hub.tab, closed]).toEqual([StoreTab.cart, 1]);
+  expect([...scene.hub.cartLines.keys()]).toEqual([other]);
   carts.take(cart, new Map([[other, 1]]));
 });
 
@@ -272,7 +272,7 @@ test('an answer that got lost is asked for, and then the cart is empty as well',
   expect(told()).toEqual(['warning', 'نتیجه ثبت سفارش را بررسی کنید.']);
   await page.heal(); // nobody has to ask for it
   expect(page.checkout.receipt).toBeDefined();
-  expect(scene.state.cartLines.size).toBe(0);
+  expect(scene.hub.cartLines.size).toBe(0);
   await page.checkout.finishReceipt();
 });
 
@@ -328,7 +328,7 @@ test('a choice made for somebody else does not count, and nobody else is asked t
   await page.initialize();
   const point = page.pickLocation('billing');
   const address = page.chooseAddress('shipping');
-  await scene.state.auth.logout();
+  await scene.hub.auth.logout();
   await scene.signIn(shoppers[1]);
   scene.stack.top.close(saved(1));
   scene.stack.top.close(new AddressLocation(35, 51));

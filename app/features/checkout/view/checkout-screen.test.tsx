@@ -17,14 +17,14 @@ import '../../../design/theme/theme.css';
 /** The checkout of a shopper who has never ordered before: one product, one address, and half a name. */
 async function openCheckout() {
   const store = await openStore({ account: 'new' });
-  const { state, screen } = store;
-  const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
+  const { hub, screen } = store;
+  const book = new SavedAddressRepository(hub.auth, hub.platform.secureStore);
   const home = { label: 'خانه', country: 'IR', state: 'THR', city: 'تهران', address_1: 'خیابان گلستان' };
   const address = await book.save(await book.list(), undefined, { ...home, postcode: '1457893210' });
   if (address) await book.setDefault(await book.list(), address, 'billing');
   await store.goTo('سبد خرید');
-  const product = state.products.find(({ purchasable }) => purchasable);
-  if (product) state.setQuantity(product, 1);
+  const product = hub.products.find(({ purchasable }) => purchasable);
+  if (product) hub.setQuantity(product, 1);
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   await press('ادامه خرید');
   await expect.element(screen.getByRole('button', { name: /^خانه/ })).toBeVisible();
@@ -32,7 +32,7 @@ async function openCheckout() {
 }
 
 test('a first order, from the name to the payment, with an answer that gets lost on the way', async () => {
-  const { screen, stack, state, host, press } = await openCheckout();
+  const { screen, stack, hub, host, press } = await openCheckout();
   await press('ادامه');
   await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
   await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
@@ -69,7 +69,7 @@ test('a first order, from the name to the payment, with an answer that gets lost
   // What has become of it is found out without her.
   await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
   await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
-  await expect.poll(() => state.cartCount).toBe(0);
+  await expect.poll(() => hub.cartCount).toBe(0);
 
   // Who leaves it finds it again, also without a network at first.
   const leave = () => {

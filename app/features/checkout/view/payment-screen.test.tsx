@@ -7,13 +7,13 @@ import { Order } from '../../orders/order.ts';
 
 test('whoever asks to pay above a payment that failed is led to one that can succeed', async () => {
   const phone = await createBrowserTestPlatform({ account: 101 });
-  const { state, screen, stack, pages } = await openHub(phone, { heals: false });
-  const { items } = await state.auth.orders(1);
+  const { hub, screen, stack, pages } = await openHub(phone, { heals: false });
+  const { items } = await hub.auth.orders(1);
   const order = objectList(items)
     .map((item) => new Order(item))
     .find(({ payment }) => payment.supported);
   if (!order) throw new Error('Nothing to pay');
-  const openOrder = () => pages.open({ kind: 'order', order, sessionId: state.auth.sessionIdentity });
+  const openOrder = () => pages.open({ kind: 'order', order, sessionId: hub.auth.sessionIdentity });
   const pay = () => screen.getByRole('button', { name: 'پرداخت سفارش' }).click();
   openOrder();
   await phone.host.network.setOnline(false);

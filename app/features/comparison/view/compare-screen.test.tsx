@@ -16,20 +16,20 @@ import { CompareScreen } from './compare-screen.tsx';
 import '../../../design/theme/theme.css';
 
 async function start({ platform, dispose }: BrowserTestPlatform) {
-  const state = new WholeAppState(new StoreRepository(platform), { platform });
+  const hub = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
-    state.repository.dispose();
+    hub.repository.dispose();
     dispose();
   });
-  await state.initialize();
-  return state;
+  await hub.initialize();
+  return hub;
 }
 
-async function open(state: AppState) {
-  const { platform } = state;
+async function open(hub: AppState) {
+  const { platform } = hub;
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   const page = await renderPage('store', undefined, (pages) => (
-    <TestHub hub={state}>
+    <TestHub hub={hub}>
       <ZvPhotoScope images={images} channels={platform.channels}>
         {pages}
       </ZvPhotoScope>
@@ -43,12 +43,12 @@ test('products are compared by all that any of them tells; one that the shop has
   const phone = await createBrowserTestPlatform({ shop: true });
   const nowhere = 999_999_999;
   await phone.platform.preferences.setStringList('catalog.comparison', [String(nowhere)]);
-  const state = await start(phone);
-  const [first, second] = state.products;
+  const hub = await start(phone);
+  const [first, second] = hub.products;
   if (!first || !second) throw new Error('The sample shop is empty');
-  for (const product of [first, second]) expect(state.addToComparison(product)).toBe(true);
+  for (const product of [first, second]) expect(hub.addToComparison(product)).toBe(true);
 
-  const { screen, stack } = await open(state);
+  const { screen, stack } = await open(hub);
   await expect.element(screen.getByText('کالا در دسترس نیست')).toBeVisible();
   await expect
     .element(screen.getByRole('row', { name: /^کد کالا/ }))
@@ -62,18 +62,18 @@ test('products are compared by all that any of them tells; one that the shop has
   await remove.first().click();
   await expect.element(screen.getByText('کالا در دسترس نیست')).not.toBeInTheDocument();
   for (let left = 2; left > 0; left--) await remove.first().click();
-  expect(state.comparisonIds).toEqual([]);
+  expect(hub.comparisonIds).toEqual([]);
   await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
   await expect.element(screen.getByText('store')).toBeVisible();
-  expect([state.tab, stack.canPop]).toEqual([1, false]);
+  expect([hub.tab, stack.canPop]).toEqual([1, false]);
 });
 
 test('a long part number does not run into the next product', async () => {
-  const state = await start(await createBrowserTestPlatform());
+  const hub = await start(await createBrowserTestPlatform());
   const product = new Product({ id: 1, name: 'مبدل سطح ولتاژ SN74LVC8T245PWRQ1AUTOMOTIVE' });
-  state.loadProduct = async () => product;
-  expect(state.addToComparison(product)).toBe(true);
-  const { screen } = await open(state);
+  hub.loadProduct = async () => product;
+  expect(hub.addToComparison(product)).toBe(true);
+  const { screen } = await open(hub);
   const name = screen.getByRole('button', { name: /^مبدل/ });
   await expect.element(name).toBeVisible();
   const button = name.element();

@@ -21,19 +21,19 @@ test('what the shopper switches on stands on the home screen until she switches 
       },
     },
   });
-  const state = new WholeAppState(new StoreRepository(platform), { platform });
+  const hub = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
-    state.repository.dispose();
+    hub.repository.dispose();
     dispose();
   });
-  await state.initialize();
+  await hub.initialize();
   const { screen } = await renderPage(
     <>
       <HomeWidgetSettings />
       <HomeWidgetHost />
     </>,
     undefined,
-    (pages) => <TestHub hub={state}>{pages}</TestHub>,
+    (pages) => <TestHub hub={hub}>{pages}</TestHub>,
   );
   const orders = screen.getByRole('switch', { name: 'وضعیت و فهرست سفارش‌ها' });
   const cart = screen.getByRole('switch', { name: 'سبد خرید' });
@@ -43,7 +43,7 @@ test('what the shopper switches on stands on the home screen until she switches 
   await cart.click();
   await expect
     .poll(() => shown)
-    .toMatchObject({ expiresAt: state.auth.expiresAt, orders: expect.anything(), cart: expect.anything() });
+    .toMatchObject({ expiresAt: hub.auth.expiresAt, orders: expect.anything(), cart: expect.anything() });
   await cart.click();
   await expect.poll(() => shown).not.toHaveProperty('cart');
 
@@ -52,7 +52,7 @@ test('what the shopper switches on stands on the home screen until she switches 
   await host.device.change({ state: 'resumed' });
   await expect.poll(() => shown).toHaveProperty('orders');
 
-  await state.auth.logout();
+  await hub.auth.logout();
   await expect.poll(() => Object.keys(shown)).toEqual(['products', 'rates']);
   await expect.element(screen.getByText('برای نمایش فهرست‌های شخصی وارد حساب شوید.')).toBeVisible();
   await expect.element(orders).toBeDisabled();

@@ -9,11 +9,11 @@ import { listen } from '../../../toolkit/heard.testing.ts';
 
 async function openCenter(account: number | 'new', { shop = true }: { shop?: true | 'own' } = {}) {
   const phone = await createBrowserTestPlatform({ account, shop });
-  const { host, screen, stack, pages, state } = await openHub(phone, { heals: false });
+  const { host, screen, stack, pages, hub } = await openHub(phone, { heals: false });
   void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
     screen.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name }).click();
-  return { screen, stack, host, press, state };
+  return { screen, stack, host, press, hub };
 }
 
 /** The number of the conversation in which something was said last. */
@@ -101,7 +101,7 @@ test('a conversation begins at its end and keeps its place when older lines load
 });
 
 test('who is writing while the support closes the conversation presses nothing with the rest of her sentence', async () => {
-  const { screen, press, state } = await openCenter('new');
+  const { screen, press, hub } = await openCenter('new');
   await press('پیام تازه');
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
@@ -110,7 +110,7 @@ test('who is writing while the support closes the conversation presses nothing w
   await field.click();
   await userEvent.keyboard('و یک ');
   const closing = { body: { operation_id: crypto.randomUUID() } };
-  await state.auth.request('POST', `/account/messages/${await latest(state)}/close`, closing);
+  await hub.auth.request('POST', `/account/messages/${await latest(hub)}/close`, closing);
   const goOn = screen.getByRole('button', { name: 'ادامه گفت‌وگو' });
   await expect.element(goOn, { timeout: 15_000 }).toBeVisible();
   await expect.element(field).not.toBeInTheDocument();
@@ -146,14 +146,14 @@ test('who comes back from an old conversation finds the list where she left it',
 });
 
 test('whoever listens hears that a message has no answer, and when the shop has it after all', async () => {
-  const { screen, host, press, state } = await openCenter('new');
+  const { screen, host, press, hub } = await openCenter('new');
   await press('پیام تازه');
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
   await press('ارسال پیام');
   const field = screen.getByPlaceholder('پیامتان را بنویسید…');
   await field.fill('و کدام شارژر؟');
-  await host.network.loseNextAnswer(`/${await latest(state)}/messages`);
+  await host.network.loseNextAnswer(`/${await latest(hub)}/messages`);
   const heard = listen();
   await press('ارسال پیام');
   await expect.element(screen.getByRole('group', { name: /در انتظار نتیجه/ })).toHaveFocus();

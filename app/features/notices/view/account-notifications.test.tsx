@@ -3,13 +3,13 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 
 async function openInbox(eventId?: string) {
-  const { state, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
+  const { hub, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
   void pages.open({ kind: 'notifications', eventId });
-  return { state, screen, stack };
+  return { hub, screen, stack };
 }
 
 test('the inbox holds all notices, and each leads to its order', async () => {
-  const { state, screen, stack } = await openInbox();
+  const { hub, screen, stack } = await openInbox();
   const notices = screen.getByRole('article');
   const count = () => Number(screen.getByRole('listitem').first().element().ariaSetSize);
   await expect.poll(count).toBe(30);
@@ -21,7 +21,7 @@ test('the inbox holds all notices, and each leads to its order', async () => {
 
   await screen.getByRole('switch', { name: 'اعلان سفارش روی این دستگاه' }).click();
   await expect.element(screen.getByText('این دستگاه برای دریافت اعلان‌های سفارش ثبت شده است.')).toBeVisible();
-  expect(state.pushConsented).toBe(true);
+  expect(hub.pushConsented).toBe(true);
 
   await notices.first().getByRole('button', { name: 'پیگیری سفارش' }).click();
   await expect.element(screen.getByRole('heading', { name: 'کالاهای سفارش' })).toBeVisible();

@@ -3,9 +3,9 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 
 test('an order with a word that never ends keeps the others within the screen', async () => {
-  const { state, screen, pages } = await openHub(await createBrowserTestPlatform({ account: 'new' }));
+  const { hub, screen, pages } = await openHub(await createBrowserTestPlatform({ account: 'new' }));
   const endless = 'W'.repeat(400);
-  vi.spyOn(state.auth, 'orders').mockResolvedValue({
+  vi.spyOn(hub.auth, 'orders').mockResolvedValue({
     items: [
       { id: 1, status: endless, invoice_number: endless },
       { id: 2, status: 'completed' },

@@ -17,7 +17,7 @@ import { ShopperScene, shoppers } from './shopper-scene.testing.ts';
 const clock = new FakeClock();
 let sample: SampleShop;
 let scene: ShopperScene;
-let state: AppState;
+let hub: AppState;
 let stack: PageStackController;
 let toasts: ToastPresenter;
 let context: ProductContext;
@@ -29,7 +29,7 @@ afterAll(() => sample.close());
 
 beforeEach(async () => {
   scene = await ShopperScene.open(sample, clock);
-  ({ state, stack, toasts, context } = scene);
+  ({ hub, stack, toasts, context } = scene);
 });
 afterEach(() => scene.close());
 
@@ -43,10 +43,10 @@ const buyable = (count: number) => scene.buyable(count);
 
 test('a product counts as added only when the shop has it', async () => {
   const products = buyable(2);
-  await addProductsToCart(context, state, products.slice(0, 1));
+  await addProductsToCart(context, hub, products.slice(0, 1));
   await until(isTold);
   expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'ادامه ثبت سفارش']);
-  await addProductsToCart(context, state, products);
+  await addProductsToCart(context, hub, products);
   expect(told()).toEqual(['success', 'کالاها به سبد خرید اضافه شدند.', 'ادامه ثبت سفارش']);
   expect(products.map(quantity)).toEqual([2, 1]);
   press();
@@ -56,7 +56,7 @@ test('a product counts as added only when the shop has it', async () => {
 test('a product that is given twice is there twice', async () => {
   const [product] = buyable(1);
   if (!product) throw new Error();
-  await addProductsToCart(context, state, [product, product]);
+  await addProductsToCart(context, hub, [product, product]);
   await until(isTold);
   expect([told()?.[1], quantity(product)]).toEqual(['کالا به سبد خرید اضافه شد.', 2]);
 });
@@ -65,51 +65,51 @@ test('a refused product is never passed over: not among others, not alone, not w
   const [product, last] = buyable(2);
   if (!product || !last) throw new Error();
   sample.shop.catalog.change(last.id, { stock: 0 });
-  const soldOut = await state.loadProduct(last.id, { forceRefresh: true });
+  const soldOut = await hub.loadProduct(last.id, { forceRefresh: true });
   const stock = Number(product.json.stock_quantity);
-  expect(state.setQuantity(product, stock - 1)).toBe(true);
+  expect(hub.setQuantity(product, stock - 1)).toBe(true);
   const check = ['warning', 'تعداد تأییدشده را در سبد خرید بررسی کنید.', 'مشاهده سبد'];
-  await addProductsToCart(context, state, [product, soldOut]);
+  await addProductsToCart(context, hub, [product, soldOut]);
   await until(isTold);
   expect([told(), quantity(product)]).toEqual([check, stock]);
   toasts.dismiss(toasts.card?.id ?? 0);
 
   const unchanged = 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.';
   for (const refused of [[product], [soldOut], []]) {
-    await addProductsToCart(context, state, refused);
+    await addProductsToCart(context, hub, refused);
     await until(isTold);
     expect(told()).toEqual(['warning', unchanged, undefined]);
   }
   toasts.dismiss(toasts.card?.id ?? 0);
 
   scene.phone.host.network.online = false;
-  await addProductsToCart(context, state, buyable(2));
+  await addProductsToCart(context, hub, buyable(2));
   await until(isTold);
   expect(told()?.[0]).toBe('info');
   expect(told()?.[2]).toBe('مشاهده سبد');
   void stack.push({ view: () => 'product' });
   press();
-  expect([stack.canPop, state.tab]).toEqual([false, 3]);
+  expect([stack.canPop, hub.tab]).toEqual([false, 3]);
 });
 
 test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {
   await signIn();
   const [kept, added, gone] = buyable(3);
   if (!kept || !added || !gone) throw new Error();
-  await toggleProductFavorite(context, state, kept);
+  await toggleProductFavorite(context, hub, kept);
   await until(isTold);
   expect(told()).toEqual(['success', 'به علاقه‌ها اضافه شد.', 'بازگردانی']);
 
   sample.shop.catalog.remove(gone.id);
-  await expect(state.loadProduct(gone.id, { forceRefresh: true })).rejects.toThrow();
-  expect(await setProductsFavorite(context, state, [kept, added, gone], true)).toBe(false);
+  await expect(hub.loadProduct(gone.id, { forceRefresh: true })).rejects.toThrow();
+  expect(await setProductsFavorite(context, hub, [kept, added, gone], true)).toBe(false);
   const partly = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
   expect(told()).toEqual(['warning', partly, 'بازگردانی']);
   press();
   await until(() => told()?.[1] === 'از علاقه‌ها حذف شد.');
-  expect([...state.favoriteIds]).toEqual([kept.id]);
+  expect([...hub.favoriteIds]).toEqual([kept.id]);
   press();
-  await until(() => state.favoriteIds.has(added.id));
+  await until(() => hub.favoriteIds.has(added.id));
 });
 
 test('what another shopper began is not told, and can not be undone', async () => {
@@ -119,19 +119,19 @@ test('what another shopper began is not told, and can not be undone', async () =
   sample.shop.faults.plan('/app-api/account/favorites', { kind: 'delay', ms: 5000 });
   sample.shop.faults.plan('/app-api/cart*', { kind: 'delay', ms: 5000 });
   const waiting = Promise.all([
-    setProductsFavorite(context, state, [product], true),
-    addProductsToCart(context, state, [product]),
+    setProductsFavorite(context, hub, [product], true),
+    addProductsToCart(context, hub, [product]),
   ]);
   await until(() => toasts.card?.kind === 'loading');
-  await state.auth.logout();
+  await hub.auth.logout();
   await signIn(shoppers[1]);
   await clock.advance(10_000);
   expect((await waiting)[0]).toBe(false);
   expect(toasts.card).toBeUndefined();
 
-  await setProductsFavorite(context, state, [product], true);
+  await setProductsFavorite(context, hub, [product], true);
   await until(isTold);
-  await state.auth.logout();
+  await hub.auth.logout();
   press();
   await clock.advance(1000);
   expect([toasts.card, stack.canPop]).toEqual([undefined, false]);
@@ -141,14 +141,14 @@ test('a heart leads through one sign-in, however often it is touched', async () 
   const [, , first, second] = buyable(4);
   if (!first || !second) throw new Error();
   const leave = stack.attach();
-  const touches = [first, first, second].map((product) => toggleProductFavorite(context, state, product));
+  const touches = [first, first, second].map((product) => toggleProductFavorite(context, hub, product));
   await until(() => stack.canPop);
   expect(stack.routes.map(({ name }) => name)).toEqual(['/', '/login/']);
   await signIn();
   stack.pop();
   leave();
   await Promise.all(touches);
-  expect([first, second].map(({ id }) => state.favoriteIds.has(id))).toEqual([true, true]);
+  expect([first, second].map(({ id }) => hub.favoriteIds.has(id))).toEqual([true, true]);
   await until(isTold);
   expect(told()?.[1]).toBe('به علاقه‌ها اضافه شد.');
 });
@@ -176,24 +176,24 @@ test('who is signed in is not asked to do so again by a touch that comes before 
 
 test('without the service nobody is sent to sign in; who declines to is left in peace', async () => {
   const products = buyable(1);
-  const declined = setProductsFavorite(context, state, products, true);
+  const declined = setProductsFavorite(context, hub, products, true);
   await until(() => stack.canPop);
   stack.pop();
   expect([await declined, toasts.card]).toEqual([false, undefined]);
 
-  state.capability = (name) => name !== 'cloud_favorites';
-  expect(await setProductsFavorite(context, state, products, true)).toBe(false);
+  hub.capability = (name) => name !== 'cloud_favorites';
+  expect(await setProductsFavorite(context, hub, products, true)).toBe(false);
   await until(isTold);
   expect(told()?.[1]).toBe('ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.');
   expect(stack.canPop).toBe(false);
 });
 
 test('compared products are told of in one place; a fifth finds none, and the way to them is shown', async () => {
-  const [first, ...more] = state.products.slice(0, 5);
-  if (first) compareProduct(context, state, first);
+  const [first, ...more] = hub.products.slice(0, 5);
+  if (first) compareProduct(context, hub, first);
   await until(isTold);
   expect(toasts.card?.kind).toBe('success');
-  for (const product of more) compareProduct(context, state, product);
+  for (const product of more) compareProduct(context, hub, product);
   await until(() => toasts.card?.kind === 'warning');
   press();
   expect([stack.top.name, toasts.card]).toEqual(['/compare/', undefined]);

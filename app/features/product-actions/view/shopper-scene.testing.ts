@@ -20,7 +20,7 @@ export const shoppers = ['+989120000001', '+989120000003'] as const;
 /** A shopper with the started application before her, but for what is drawn. The sample shop is real. */
 export class ShopperScene {
   readonly phone: TestPlatform;
-  readonly state: AppState;
+  readonly hub: AppState;
   readonly stack = new PageStackController({ name: '/', view: () => 'store' });
   readonly toasts: ToastPresenter;
   readonly context: ProductContext;
@@ -32,7 +32,7 @@ export class ShopperScene {
     this._clock = clock;
     this.phone = createTestPlatform({ names: shopNames(sample.port) });
     const { platform } = this.phone;
-    this.state = new WholeAppState(new StoreRepository(platform, clock), { platform, clock });
+    this.hub = new WholeAppState(new StoreRepository(platform, clock), { platform, clock });
     const { stack } = this;
     this.toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook), undefined, clock);
     const page = { mounted: true, isCurrent: true, stack, toasts: this.toasts, device: undefined };
@@ -43,18 +43,18 @@ export class ShopperScene {
 
   static async open(sample: SampleShop, clock: FakeClock): Promise<ShopperScene> {
     const scene = new ShopperScene(sample, clock);
-    await scene.state.initialize();
+    await scene.hub.initialize();
     return scene;
   }
 
   async close(): Promise<void> {
     this._sample.shop.faults.clear();
-    this.state.repository.dispose();
+    this.hub.repository.dispose();
     await this.phone.dispose();
   }
 
   async signIn(shopper: string = shoppers[0]): Promise<void> {
-    const { auth } = this.state;
+    const { auth } = this.hub;
     expect(await auth.requestOtp(shopper, false)).toBe(true);
     const code = this._sample.shop.textMessages.last.get(shopper)?.code ?? '';
     expect(await auth.verifyOtp(code)).toBe(true);
@@ -85,11 +85,11 @@ export class ShopperScene {
   }
 
   quantity({ id }: Product): number | undefined {
-    return this.state.cartLines.get(id)?.quantity;
+    return this.hub.cartLines.get(id)?.quantity;
   }
 
   buyable(count: number): Product[] {
-    const products = this.state.products.filter((product) => product.purchasable).slice(0, count);
+    const products = this.hub.products.filter((product) => product.purchasable).slice(0, count);
     expect(products).toHaveLength(count);
     return products;
   }

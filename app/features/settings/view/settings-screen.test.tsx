@@ -5,7 +5,7 @@ import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { SettingsScreen } from './settings-screen.tsx';
 
 test('what the shopper sets holds at once and at the next start; the way to the proxy is open', async () => {
-  const { screen, stack, state, platform } = await openStore();
+  const { screen, stack, hub, platform } = await openStore();
   const { preferences } = platform;
   stack.open({
     view: () => (
@@ -24,7 +24,7 @@ test('what the shopper sets holds at once and at the next start; the way to the 
   await choose('نوار راهبری پایین', 'جمع‌وجور');
   await screen.getByRole('switch', { name: 'حرکت کمتر' }).click();
   expect(document.documentElement.dataset).toMatchObject({ brightness: 'dark', palette: 'copper' });
-  expect([state.settings.navigationMode, state.settings.reducedMotion]).toEqual(['compact', true]);
+  expect([hub.settings.navigationMode, hub.settings.reducedMotion]).toEqual(['compact', true]);
   await expect.poll(() => new ZvAppearance(preferences).palette).toBe('copper');
 
   await screen.getByRole('button', { name: 'اتصال مستقیم یا پروکسی' }).click();

@@ -32,7 +32,7 @@ test('whoever wants to see her orders signs in first, by keyboard alone, and the
 });
 
 test('a phone that the shop does not know opens an account, once everything is filled in as it should be', async () => {
-  const { screen, goTo, host, state } = await openStore();
+  const { screen, goTo, host, hub } = await openStore();
   await goTo('حساب من');
   await screen.getByRole('button', { name: 'ورود به حساب کاربری' }).click();
   await screen.getByRole('textbox', { name: 'شماره همراه' }).fill('09127654321');
@@ -60,5 +60,5 @@ test('a phone that the shop does not know opens an account, once everything is f
   await consent.click();
   await create.click();
   await expect.element(screen.getByRole('heading', { name: 'سلام، نیلوفر' })).toBeVisible();
-  expect(state.auth.phoneVerified).toBe(true);
+  expect(hub.auth.phoneVerified).toBe(true);
 });

@@ -42,9 +42,9 @@ interface Scene extends Partial<ProductTileProps> {
 /** A tile as the list draws it: in the grid as high as was reckoned. */
 async function showTile({ json = {}, width = 154, textScale = 1, quantity = 0, ...props }: Scene = {}) {
   const { platform } = phone;
-  const state = new WholeAppState(new StoreRepository(platform), { platform });
+  const hub = new WholeAppState(new StoreRepository(platform), { platform });
   const product = sampleProduct({ stock_quantity: 5, ...json }, ProductCondition.highCopyChina);
-  if (quantity > 0) expect(state.setQuantity(product, quantity)).toBe(true);
+  if (quantity > 0) expect(hub.setQuantity(product, quantity)).toBe(true);
   const scaleText = (points: number) => points * textScale;
   const device = new TestDevice({ scaleText });
   showTheme(document.documentElement, ZelvoraTheme.light, device.settings);
@@ -73,13 +73,13 @@ async function showTile({ json = {}, width = 154, textScale = 1, quantity = 0, .
         channels={platform.channels}
       >
         <ZvToastHost>
-          <TestHub hub={state}>{pages}</TestHub>
+          <TestHub hub={hub}>{pages}</TestHub>
         </ZvToastHost>
       </ZvPhotoScope>
     ),
   );
   const tile = document.querySelector('[data-product]') as HTMLElement;
-  return { screen, state, product, device, tile, told: () => log.splice(0) };
+  return { screen, hub, product, device, tile, told: () => log.splice(0) };
 }
 
 const long = {
@@ -124,7 +124,7 @@ test.each<[string, Scene]>([
 });
 
 test('a touch opens the product, one on a control does what that says', async () => {
-  const { screen, state, product, tile, told } = await showTile();
+  const { screen, hub, product, tile, told } = await showTile();
   const finger = new TestFinger();
   const { x, y, width } = tile.getBoundingClientRect();
   await finger.down(x + width / 2, y + 40);
@@ -132,7 +132,7 @@ test('a touch opens the product, one on a control does what that says', async ()
   await screen.getByRole('button', { name: product.name }).click();
   expect(told()).toEqual(['open', 'open']);
   await screen.getByRole('button', { name: 'افزودن', exact: true }).click();
-  await expect.poll(() => state.cartLines.get(product.id)?.quantity).toBe(1);
+  await expect.poll(() => hub.cartLines.get(product.id)?.quantity).toBe(1);
   expect(told()).toEqual([]);
   // A tap that comes too soon was meant for the button before.
   await new Promise((resolve) => setTimeout(resolve, 350));
@@ -160,7 +160,7 @@ test('a finger that rests on the name copies it; elsewhere it opens the menu', a
 test('a row has room to change the quantity, and none for what the shopper ticks', async () => {
   const row = await showTile({ rowView: true, width: 320, quantity: 2 });
   await row.screen.getByRole('button', { name: 'افزایش تعداد' }).click();
-  await expect.poll(() => row.state.cartLines.get(row.product.id)?.quantity).toBe(3);
+  await expect.poll(() => row.hub.cartLines.get(row.product.id)?.quantity).toBe(3);
   await row.screen.getByRole('checkbox').click();
   expect(row.told()).toEqual(['select']);
 });
