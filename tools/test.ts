@@ -40,8 +40,9 @@ function run(
  * What taps, waits and measures in a started application is taken once more when it fails: a machine that stalls in the
  * middle of a touch ends it, too. The output tells what needed it.
  */
-async function runStarted(name: string, ...args: readonly string[]): Promise<boolean> {
-  return (await run(name, 'node', args)) || run(`${name}, once more`, 'node', args);
+async function runStarted(name: string, script: string, env?: NodeJS.ProcessEnv): Promise<boolean> {
+  const start = (title: string) => run(title, 'node', [script], false, env);
+  return (await start(name)) || start(`${name}, once more`);
 }
 
 /** The browser for view tests: Debian's package when we may install it, else the test library's own download. */
@@ -92,6 +93,7 @@ async function vitest(
   }
 }
 
+const strangeShop = { SAMPLE_SHOP: 'stranger' };
 /** The logic tests that talk to the shop, but for those that need its revisions or leave it only one form. */
 const atShop = [
   'related',
@@ -117,7 +119,7 @@ const checks = await Promise.all([
 // One after the other: views are touched in real time, which a crowded machine would stretch.
 const tests = [
   await vitest('logic', ['run', '--project=logic']),
-  await vitest('logic, at a strange shop', atShop, { SAMPLE_SHOP: 'stranger' }),
+  await vitest('logic, at a strange shop', atShop, strangeShop),
   await vitest('views', ['run', '--project=views']),
 ];
 checks.push(
@@ -128,7 +130,9 @@ checks.push(
   ]),
 );
 checks.push(await runStarted('links from outside', 'tools/links.ts'));
-checks.push(await runStarted('a phone of somebody else', 'tools/check-strange-phone.ts'));
+checks.push(
+  await runStarted('a phone and a shop of somebody else', 'tools/check-strange-phone.ts', strangeShop),
+);
 for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applications'])
   checks.push(await runStarted(`between phones: ${meeting}`, `tools/phones/${meeting}.ts`));
 checks.push(await runStarted('start', 'tools/check-start.ts'));
