@@ -3,7 +3,7 @@ import type { Listenable, ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import { deferred } from '../../base/deferred.ts';
 import { reportError } from '../../base/report-error.ts';
-import { isPassing } from '../../data/passing-failure.ts';
+import { isPassing } from '../../data/shop-failures.ts';
 
 interface Read {
   /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
