@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { photoAddress, photosOf, viewerPhotoKey } from './catalog/photos.ts';
+import { largeFile, productFiles } from './catalog/product-files.ts';
+import { DirectClient } from './direct-client.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
 import { ask } from './test-client.testing.ts';
 
@@ -67,6 +69,16 @@ it('has one effect for a write whose answer was lost', async () => {
   shop.shop.faults.plan(`POST ${route}`, { kind: 'drop-answer' });
   await expect(report()).rejects.toThrow();
   expect((await report()).json).toEqual({ request_id: id, status: 'accepted' });
+});
+
+it('holds a large file once, however many ask for it', async () => {
+  const { shop, examples } = await open();
+  const product = shop.catalog.product(examples.downloads);
+  const { url = '' } = (product && productFiles(product).find(({ name }) => name?.endsWith(largeFile))) ?? {};
+  const body = async () => (await new DirectClient(shop).send({ url })).body[Symbol.asyncIterator]().next();
+  const [first, second] = [await body(), await body()];
+  expect(first.value?.length).toBeGreaterThan(20_000_000);
+  expect(second.value?.buffer).toBe(first.value?.buffer);
 });
 
 it('remembers over a restart what has changed', async () => {
