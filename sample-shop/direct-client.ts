@@ -5,7 +5,7 @@ import { ShopRequest } from './http/shop-request.ts';
 import { exchange } from './server.ts';
 import type { Shop } from './shop.ts';
 
-/** The way to a shop in the same process: no network, no port, no time that passes by itself. */
+/** HTTP client for a shop in the same process, without a network or a port. Time passes only with the shop's clock. */
 export class DirectClient implements HttpClient {
   private readonly _shop: Shop;
 

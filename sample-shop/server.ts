@@ -136,7 +136,7 @@ const hostNames: Readonly<Record<string, ShopHost>> = {
   '127.0.0.1': 'store',
 };
 
-/** The shop with all its features, for whoever is in this process. */
+/** The shop with all its features, without a server. */
 export function openShop(options: Omit<SampleShopOptions, 'port'> = {}): Shop {
   const shop = new Shop({
     clock: options.clock ?? systemClock,
@@ -215,7 +215,7 @@ async function serve(shop: Shop, message: IncomingMessage, response: ServerRespo
   }
 }
 
-/** What leaves the shop for a request, planned faults included; nothing when the connection breaks. */
+/** Answers a request, with the faults that are planned for it; nothing when the connection breaks. */
 export async function exchange(
   shop: Shop,
   request: ShopRequest,

@@ -47,7 +47,7 @@ export interface Offer {
 }
 
 /**
- * Everything that a feature builds on. A feature is a function that takes the shop and adds its routes,
+ * The services that features share. A feature is a function that takes the shop and registers its routes,
  * sockets, switches and offers; `server.ts` lists them.
  */
 export class Shop {

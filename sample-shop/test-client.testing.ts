@@ -11,7 +11,7 @@ export interface Reply {
   readonly json: JsonObject;
 }
 
-/** For tests: asks the shop by its own names. An address without a host means the store. */
+/** HTTP client for tests that resolves the shop's host names. An address without a host means the store. */
 export function ask(
   shop: SampleShop,
   address: string,

@@ -72,7 +72,7 @@ const givenOut: ReadonlyMap<number, string> = new Map([
   [189, '619c3eefb2f2'],
 ]);
 
-/** The file name tells the picture's version, so that a client can know it already holds the same one. */
+/** The file name holds a digest of the picture, by which a client knows whether it already has this one. */
 export function categoryPicture({ id, look }: ShopCategory): string {
   const version = givenOut.get(id) ?? hexDigest('category', look).slice(0, 12);
   return `zelvora-category-${id}-${version}.webp`;

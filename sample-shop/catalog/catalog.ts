@@ -17,7 +17,7 @@ const eventOf: Readonly<Record<keyof Offer, string>> = {
   photoRoles: 'product.media.updated',
 };
 
-/** Everything on the shelves. Changes outlive a restart when the shop's state does; each gives a new revision. */
+/** The catalog. Each change gives it a new revision, and outlives a restart when the shop's state does. */
 export class Catalog {
   readonly products: ReadonlyMap<number, ShopProduct>;
   /** Every model with the product that it belongs to. */

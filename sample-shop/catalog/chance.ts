@@ -1,4 +1,4 @@
-/** A number from 0 to 1 that is always the same for the same words: the shop's only "randomness". */
+/** A hash as a number from 0 to 1: the same words always give the same one. The shop knows no other randomness. */
 export function chance(...words: readonly (string | number)[]): number {
   let hash = 0x811c9dc5;
   for (const word of words) {

@@ -12,7 +12,7 @@ const firstId = 1001;
 const firstModelId = 500_001;
 const conditions = ['original', 'copy', 'refurbished', 'china', 'high_copy', 'copy_china', 'high_copy_china'];
 
-/** The shop's products: the same seed and number always give the same ones. */
+/** Generates the shop's products; the same seed and number always give the same ones. */
 export function makeProducts(seed: string, count: number): ShopProduct[] {
   const bySlug = new Map(categories.map((category) => [category.slug, category]));
   const articles = stockList(count)

@@ -71,7 +71,7 @@ function photoAt(slot: PhotoSlot, family: ShopProduct, model: ShopModel | undefi
   };
 }
 
-/** What stands before the ending of an upload's small copy. */
+/** The suffix of an upload's thumbnail, before the file's ending. */
 export const smallCopy = '-300x300';
 
 /** The address of a photo in one width. Uploads lie there as they came, with one small copy. */
@@ -129,7 +129,7 @@ export function photoJson(photo: Photo, name: string): JsonObject {
   };
 }
 
-/** Names the exposure: stays the same when only its renditions are made anew. */
+/** The id of a photo as it was taken, which stays when only its renditions are made anew. */
 export function captureId(photo: Photo): string {
   return hexDigest('capture', photo.ownerSku, photo.slot).slice(0, 24);
 }

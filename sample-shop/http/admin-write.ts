@@ -2,7 +2,7 @@ import type { JsonObject } from '../../app/base/json.ts';
 import { isUuid } from '../../app/base/uuid.ts';
 import { BadRequest, type ShopRequest } from './shop-request.ts';
 
-/** Administering is never answered from a cache. */
+/** Cache headers of all answers to administrators. */
 export const uncached = { 'cache-control': 'private, no-store' };
 
 export interface AdminWrite {
@@ -12,7 +12,7 @@ export interface AdminWrite {
   readonly body: JsonObject;
 }
 
-/** Reads a write of the back office, which names itself and the state that it starts from. */
+/** Reads an administrator's write, with its idempotency key and, for optimistic locking, the revision it starts from. */
 export async function readAdminWrite(request: ShopRequest): Promise<AdminWrite> {
   const body = await request.json();
   const id = body.request_id;

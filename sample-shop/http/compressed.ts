@@ -5,7 +5,7 @@ import type { Answer } from './answer.ts';
 const compress = promisify(gzip);
 const worthwhile = 1024;
 
-/** The answer as it travels: JSON is compressed for whoever can read that. */
+/** Content negotiation: JSON travels compressed to clients that accept gzip. */
 export async function compressed(answer: Answer, acceptEncoding: string): Promise<Answer> {
   const { etag, ...headers } = answer.headers;
   const isText = headers['content-type']?.startsWith('application/json') && !answer.stream;

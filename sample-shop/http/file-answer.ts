@@ -2,7 +2,7 @@ import { type Answer, emptyAnswer } from './answer.ts';
 import type { ShopRequest } from './shop-request.ts';
 import { entityTag, holdsVersion } from './tagged.ts';
 
-/** A file that can be revalidated, and read on from where a broken download ended. */
+/** Serves a file with conditional and range requests, so that a client can revalidate it or resume a download. */
 export function fileAnswer(
   request: ShopRequest,
   bytes: Uint8Array,

@@ -2,10 +2,10 @@ import type { IncomingHttpHeaders } from 'node:http';
 import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/base/json.ts';
 import { type Answer, refusal } from './answer.ts';
 
-/** Which name was asked: the shop's pages and API, its pictures, its web application, or the bank. */
+/** The host that was asked: the shop's pages and API, its pictures, its web application, the bank, or a maker's site. */
 export type ShopHost = 'store' | 'media' | 'web-app' | 'payments' | 'reference';
 
-/** A request that cannot be served as it came. */
+/** Thrown by routes to refuse a request; it holds the answer. */
 export class BadRequest extends Error {
   readonly answer: Answer;
 
@@ -16,7 +16,7 @@ export class BadRequest extends Error {
   }
 }
 
-/** What arrives: from the network, or from somebody in this process. */
+/** A request as it arrives, from the network or from within this process. */
 export interface ShopMessage extends AsyncIterable<Uint8Array> {
   readonly method?: string | undefined;
   readonly headers: IncomingHttpHeaders;

@@ -2,8 +2,8 @@ import { isJsonObject, type JsonObject, type JsonValue } from '../../app/base/js
 import type { Answer } from './answer.ts';
 
 /**
- * `SAMPLE_SHOP=stranger` has the shop speak as another one may, wherever clients take more than one form: so tests find
- * out what an application knows only of the shop that was written beside it.
+ * `SAMPLE_SHOP=stranger` has the shop speak as another one may, wherever clients understand more than one form. So tests
+ * find out what the application takes for granted only because this shop was written beside it.
  */
 export const isStranger = process.env.SAMPLE_SHOP === 'stranger';
 

@@ -7,13 +7,13 @@ export function entityTag(bytes: Uint8Array | string): string {
   return `"${createHash('sha1').update(bytes).digest('base64url')}"`;
 }
 
-/** Whether the asker already holds the version with this tag. */
+/** Whether an `If-None-Match` header names this entity tag. */
 export function holdsVersion(ifNoneMatch: string, tag: string): boolean {
   const held = ifNoneMatch.split(',').map((one) => one.trim().replace(/^W\//, ''));
   return held.includes(tag) || held.includes('*');
 }
 
-/** A JSON answer with its entity tag, or "not modified" for an asker who holds it. */
+/** Answers a conditional request: JSON with its entity tag, or "not modified". */
 export function taggedJson(
   ifNoneMatch: string,
   value: JsonValue,

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 const memoryLimit = 96 * 1_048_576;
 
-/** Rendered pictures: made once, then kept in memory and, with a folder, over a restart. */
+/** LRU cache of rendered pictures and other files that take time to make. With a folder it outlives a restart. */
 export class Pictures {
   private readonly _folder: string | undefined;
   private readonly _kept = new Map<string, Buffer>();

@@ -5,7 +5,7 @@ import type { Shop } from '../shop.ts';
 
 const most = 100;
 
-/** What happened to an account since a cursor: the answer waits until there is something, or its time is over. */
+/** Long polling for an account's events after a cursor: the answer waits for the next one, or until its time is over. */
 export function accountEventRoutes(shop: Shop): void {
   const { accounts, events, clock, router } = shop;
   shop.offer(() => ({ capabilities: { account_events: true, account_events_sse: true } }));

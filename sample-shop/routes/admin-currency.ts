@@ -9,7 +9,7 @@ import { ratesJson, ratesOf, setRates } from './rates.ts';
 
 const failing = 'rate-change-fails';
 
-/** The shop's own people change an exchange rate. It holds some seconds later, unless another change came first. */
+/** Administrators change an exchange rate. Changes are asynchronous: each holds after some seconds. */
 export function adminCurrencyRoutes(shop: Shop): void {
   const { accounts, router, switches } = shop;
   switches.declare({ [failing]: 'the next change of an exchange rate is taken, and then fails' });

@@ -30,7 +30,7 @@ const readOnly = 'photos-read-only';
 const unavailable = 'photos-unavailable';
 const priorities: readonly unknown[] = [null, 'normal', 'high', 'urgent'];
 
-/** The shop's own people choose and arrange the photos of a product, and say how urgently it needs new ones. */
+/** Administrators choose and arrange the photos of a product, and say how urgently it needs new ones. */
 export function adminPhotoRoutes(shop: Shop): void {
   const { accounts, answered, catalog, router, settings, switches } = shop;
   switches.declare({

@@ -4,7 +4,7 @@ import { jsonAnswer } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 
-/** The shop's own people correct the title of a product or a model. */
+/** Administrators correct the title of a product or a model. */
 export function adminTitleRoutes({ accounts, answered, catalog, router }: Shop): void {
   const path = '/admin/products/:id/title';
   const titleOf = (id: number): JsonObject => {

@@ -7,7 +7,7 @@ import type { BotLogin } from '../state/messenger-bots.ts';
 
 const path = '/_bot/:messenger';
 
-/** What a shopper would see of the shop's bot in the messenger: whoever opens the page says whose messenger it is. */
+/** Stand-in for the chat with the shop's bot in a messenger. Whoever opens the page chooses whose messenger it is. */
 export function botPages(shop: Shop): void {
   const { accounts, bots, router } = shop;
   const persons = () => accounts.all.filter(({ phone }) => phone !== null);

@@ -6,7 +6,7 @@ import type { Shop } from '../shop.ts';
 const setting = 'client.releases';
 const highest = 2_100_000_000;
 
-/** Sets which application versions the shop speaks with; nothing: the shop cannot say. */
+/** Sets the newest and the oldest application version that is served; without versions the shop answers "unknown". */
 export function setSupportedVersions(
   shop: Shop,
   versions: { latest: number; minimum?: number } | undefined,
@@ -14,7 +14,7 @@ export function setSupportedVersions(
   shop.settings.set(setting, versions ? { latest: versions.latest, minimum: versions.minimum ?? null } : {});
 }
 
-/** Tells an installation whether it is still served: as long as nothing was set, every version is. */
+/** Whether an installed version is still served. As long as nothing was set, every one is. */
 export function clientSupport(shop: Shop, request: ShopRequest): Answer {
   const distribution = request.query.get('distribution') ?? '';
   const installed = Number(request.query.get('version_code'));

@@ -153,9 +153,9 @@ const changes: Readonly<Record<string, Change>> = {
 };
 
 /**
- * The shop's back room, for a person or a script on this machine: faults, switches, events and changes.
- * `GET /_shop` tells what there is. Only a request to the loopback address itself is served, and a write
- * only as JSON, which no foreign web page can send without being asked first.
+ * Test controls of the shop, for a person or a script on this machine: faults, switches, events and changes.
+ * `GET /_shop` lists them. Only requests to the loopback address itself are served, and writes only as JSON:
+ * a foreign web page cannot send that without a preflight request, which is refused.
  */
 export function controlRoutes(shop: Shop): void {
   shop.router.add('GET', '/_shop', (request) =>

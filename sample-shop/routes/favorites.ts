@@ -4,7 +4,7 @@ import type { Shop } from '../shop.ts';
 
 const most = 1000;
 
-/** The favourites of an account. A writer must know the list that it replaces. */
+/** The favourites of an account, with optimistic locking: a write names the revision of the list that it replaces. */
 export function favoriteRoutes(shop: Shop): void {
   const { accounts, database, events, router } = shop;
   shop.offer(() => ({ capabilities: { cloud_favorites: true } }));

@@ -17,7 +17,7 @@ function longText(megabytes: number): string {
   return 'X0Y0D02*X100Y0D01*X100Y100D01*\r\n'.repeat(megabytes * 2 ** 15);
 }
 
-/** Data sheets and sample programs, as files that a download can take up again. */
+/** Data sheets and sample programs, as resumable downloads. */
 export function fileRoutes(shop: Shop): void {
   shop.switches.declare({ files_new_edition: 'Data sheets and sample programs have been published anew' });
   shop.router.add('GET', `${folder}:name`, async (request) => {

@@ -15,7 +15,7 @@ interface Challenge {
 
 const challengeLife = 300_000;
 
-/** Signing in with a Google account, and proving it anew. */
+/** Sign-in with a Google account, and re-authentication with a fresh proof. */
 export function googleSignInRoutes(shop: Shop): void {
   const { clock, accounts, google, proofs, router, switches } = shop;
   const challenges = new Map<string, Challenge>();

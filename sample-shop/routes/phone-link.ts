@@ -13,7 +13,7 @@ const waysOut = {
   closed: 'آن حساب فعلاً بسته است. شمارهٔ دیگری بنویسید یا با پشتیبانی گفت‌وگو کنید.',
 };
 
-/** Linking a phone to an account that was opened without one. Its owner must have been proved a short while ago. */
+/** Linking a phone to an account that was opened without one, which needs a recent re-authentication. */
 export function phoneLinkRoutes(shop: Shop): void {
   const { accounts, phoneCodes, proofs, router } = shop;
   googleSignInRoutes(shop);

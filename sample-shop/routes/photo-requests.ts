@@ -9,7 +9,7 @@ const nonceLife = 600_000;
 const perDay = 20;
 const day = 86_400_000;
 
-/** Visitors ask for a photo of a product that has none: a token for one use first, the request with it. */
+/** Visitors ask for a photo of a product that has none. Each request needs a nonce, a token for one use. */
 export function photoRequestRoutes(shop: Shop): void {
   /** Tokens not used yet: whose they are and when they end. */
   const nonces = new Map<string, { visitor: string; end: number }>();

@@ -10,7 +10,7 @@ const path = '/app-api/public-events';
 /** A sign of life, so that nobody on the way takes the connection for dead. */
 const quietMs = 15_000;
 
-/** What happens to the catalog, as a stream of events that needs no sign-in. */
+/** Server-sent events about the catalog, for everybody. */
 export function publicEventRoutes(shop: Shop): void {
   const { events, viewers, clock } = shop;
   shop.offer(() => ({

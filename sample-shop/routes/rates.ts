@@ -38,7 +38,7 @@ export function ratesOf(shop: Shop): Rates {
   return { ...first, ...(objectMap(shop.settings.get(setting)) as Partial<Rates>) };
 }
 
-/** New rates hold at once and everybody hears of them. */
+/** Changes rates at once, and publishes the event. */
 export function setRates(shop: Shop, change: Partial<Rates>): void {
   shop.settings.set(setting, { ...ratesOf(shop), ...change });
   shop.events.publish('currency.updated');

@@ -19,8 +19,8 @@ interface Grant {
 const life = 1_800_000;
 
 /**
- * Opening an account for a verified phone. Phones that begin with 0919 are asked for no name.
- * Gives what the shop answers to a phone without an account.
+ * Registration of an account for a verified phone. Phones that begin with 0919 are asked for no name.
+ * Returns the function that makes the offer for a phone without an account.
  */
 export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
   const { clock, database, accounts, google, router } = shop;

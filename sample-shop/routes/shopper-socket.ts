@@ -14,7 +14,7 @@ import type { ShopEvent } from '../state/shop-events.ts';
 
 const path = '/wordpress-ws';
 
-/** What happens in the shop, told at once: the catalog to everybody, an account's affairs to its own devices. */
+/** Live events over a websocket: the catalog's for everybody, an account's for its own devices. */
 export function shopperSocket(shop: Shop): void {
   const { accounts, events, viewers } = shop;
   shop.offer(() => ({

@@ -6,7 +6,7 @@ import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import { registrationRoutes } from './registration.ts';
 
-/** Signing in with a phone and the code that it receives; a Google account may wait to be linked with it. */
+/** Sign-in with a phone and a one-time code. A Google account may wait to be linked with it. */
 export function signInRoutes(shop: Shop): void {
   const { accounts, google, phoneCodes, switches, router } = shop;
   const offerAccount = registrationRoutes(shop);

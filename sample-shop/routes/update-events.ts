@@ -11,7 +11,7 @@ const proofLife = 600_000;
 /** What happened longer ago tells the shop nothing any more. */
 const eventLife = 30 * 86_400_000;
 
-/** Phones tell how their updates go: first they ask for leave, then they report. Each event is answered once and for good. */
+/** Telemetry of updates: a phone first fetches a signed proof for an event, then reports it. Reports are idempotent. */
 export function updateEventRoutes(shop: Shop): void {
   const { clock, answered, releases } = shop;
   const secret = randomBytes(32);

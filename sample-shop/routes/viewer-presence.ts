@@ -4,7 +4,7 @@ import { viewerClients, viewerLifeSeconds } from '../state/viewers.ts';
 
 const heartbeatSeconds = 20;
 
-/** Who looks at which product right now: one entry for each open page, gone when it falls silent. */
+/** Presence on product pages, by heartbeats: how many look at a product right now. */
 export function viewerPresenceRoutes(shop: Shop): void {
   shop.offer(() => ({ capabilities: { viewer_presence: true } }));
   shop.viewers.setGuests(shop.catalog.examples.downloads, 3);

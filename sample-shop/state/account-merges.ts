@@ -39,8 +39,8 @@ const counted = {
 } as const;
 
 /**
- * Makes one account of two, once for each operation id. An operation whose outcome is asked for before it has come
- * is refused for good, so that whoever asks can rely on the answer.
+ * Merges two accounts, idempotent by operation id. An operation whose outcome is asked for before it has arrived is
+ * refused for good, so that the answer stays true.
  */
 export class AccountMerges {
   private readonly _shop: Shop;

@@ -8,7 +8,7 @@ import { profileAddressSchema } from './profile-addresses.ts';
 import { type SampleAccount, sampleAccounts } from './sample-accounts.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
 
-/** Whose token a request carries. */
+/** The account and session behind a bearer token. */
 export interface SignedIn {
   readonly accountId: number;
   readonly sessionId: string;
@@ -16,7 +16,7 @@ export interface SignedIn {
 
 const sessionDays = 90;
 
-/** The shop's customers and the devices on which they are signed in. Of a token only its digest is kept. */
+/** Accounts and their sessions. Of a token only the digest is stored. */
 export class Accounts {
   private readonly _database: ShopDatabase;
   private readonly _clock: Clock;

@@ -30,8 +30,8 @@ class Refused extends Error {
 }
 
 /**
- * Every account's addresses. Whatever becomes of a write is kept as its receipt, a refusal too, so that a client
- * that has lost the answer can always find out.
+ * The address books of all accounts. Writes are idempotent: the outcome of each is stored as its receipt, a refusal
+ * too, which a client that has lost the answer can read.
  */
 export class AddressBooks {
   private readonly _database: ShopDatabase;

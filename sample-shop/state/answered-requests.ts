@@ -2,14 +2,14 @@ import { createHash } from 'node:crypto';
 import type { JsonObject, JsonValue } from '../../app/base/json.ts';
 import type { ShopDatabase } from './shop-database.ts';
 
-/** The same request id came again with other content. */
+/** An idempotency key came again with other content. */
 export class RequestIdReused extends Error {
   override readonly name = 'RequestIdReused';
 }
 
 /**
- * Writes that may arrive twice have one effect: the first answer to a request id is kept together
- * with what the write changed, and every repetition gets that answer again.
+ * Idempotency keys: a write that arrives twice has one effect. The first answer to a key is stored in one
+ * transaction with what the write changed, and every repetition gets that answer again.
  */
 export class AnsweredRequests {
   private readonly _database: ShopDatabase;

@@ -14,7 +14,7 @@ export interface Cart {
   readonly account: number | undefined;
 }
 
-/** One line of a batch: from which quantity to which. */
+/** A change of one line, with the quantity that it starts from. */
 export interface CartChange {
   readonly id: number;
   readonly quantity: number;
@@ -29,7 +29,7 @@ const gone: JsonObject = {
   is_purchasable: false,
 };
 
-/** What shoppers have put aside, one cart for each account and one for each guest. */
+/** The carts, one for each account and one for each guest. */
 export class Carts {
   private readonly _database: ShopDatabase;
   private readonly _answered: AnsweredRequests;

@@ -18,8 +18,8 @@ const terms: JsonObject = {
 };
 
 /**
- * The way from a cart to an order: an offer that holds for a while, then one operation that takes it. Whatever
- * becomes of an operation is kept under its id, so that it has one outcome however often it is sent.
+ * Checkout: a quote that holds for a while, then an operation that orders by it. Operations are idempotent: the
+ * outcome is stored under the operation's id, however often it is sent.
  */
 export class Checkouts {
   private readonly _shop: Shop;

@@ -4,7 +4,7 @@ import type { ShopDatabase } from './shop-database.ts';
 
 const day = 86_400_000;
 
-/** What the shop has heard of missing content: every signal with the answer that it was given, for good. */
+/** Shoppers' signals about missing content, each with its answer: a repetition gets the same one. */
 export class ContentRequests {
   private readonly _database: ShopDatabase;
   private readonly _clock: Clock;

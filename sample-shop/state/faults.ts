@@ -26,7 +26,7 @@ interface Planned {
   left: number;
 }
 
-/** Faults on demand: each is planned for a path and strikes the next requests that fit. */
+/** Fault injection: a fault is planned for a path, and strikes the next requests that match. */
 export class Faults {
   private _planned: Planned[] = [];
 

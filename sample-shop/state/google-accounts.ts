@@ -23,7 +23,7 @@ interface Continuation {
 const proofLife = 600_000;
 const continuationLife = 600_000;
 
-/** Test persons' Google accounts: gives out proofs as Google would, and knows them again. */
+/** Stand-in for Google's accounts: issues ID tokens for test persons, and verifies them. */
 export class GoogleAccounts {
   readonly clientId = `sample-shop${buildSettings.googleClientIdSuffix}`;
   readonly persons: readonly GooglePerson[] = [

@@ -17,7 +17,7 @@ const labels: Readonly<Record<string, string>> = {
   failed: 'ناموفق',
 };
 
-/** What every account has been told of its orders, and what of it has been read. */
+/** The notifications of all accounts about their orders, read and unread. */
 export class Inbox {
   private readonly _database: ShopDatabase;
   private readonly _clock: Clock;

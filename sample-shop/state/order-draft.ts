@@ -41,7 +41,7 @@ const warehouses = ['انبار تهران', 'انبار اصفهان'] as const
 const courierHome = 'THR';
 const dearest = 5_000_000;
 
-/** What the goods of a cart would cost as an order, under the choices made so far. */
+/** Prices the goods of a cart as an order, under the choices made so far. */
 export class OrderDraft {
   private readonly _lines: readonly DraftLine[];
   private readonly _choices: OrderChoices;

@@ -11,7 +11,7 @@ export interface OwnershipProof {
 /** How long the shop believes that whoever is signed in has the account or the phone that she has just proved. */
 const proofLife = 600_000;
 
-/** What the person behind a session has proved of late. */
+/** Recent re-authentications by session: which Google account or phone its owner has proved to have. */
 export class OwnershipProofs {
   private readonly _clock: Clock;
   private readonly _proofs = new Map<string, OwnershipProof>();

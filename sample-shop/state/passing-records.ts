@@ -5,8 +5,8 @@ import type { ShopDatabase } from './shop-database.ts';
 const keptFor = 86_400_000;
 
 /**
- * What the shop must know for some minutes, such as codes and grants. It outlives a restart, and is gone after a day.
- * A key may be a secret: only its digest is kept.
+ * Short-lived records, such as codes and grants, that outlive a restart and expire after a day.
+ * A key may be a secret: only its digest is stored.
  */
 export class PassingRecords<T extends object> {
   private readonly _database: ShopDatabase;

@@ -32,7 +32,7 @@ const life = 300_000;
 const resendAfterMs = 60_000;
 const mostWrongCodes = 5;
 
-/** Codes in text messages, by the id of the request for them. */
+/** One-time codes by text message. Requests are idempotent: the same request id gets the same code. */
 export class PhoneCodes {
   private readonly _shop: Surroundings;
   private readonly _codes: PassingRecords<PhoneCode>;

@@ -11,8 +11,8 @@ export const profileAddressSchema: JsonObject = {
 };
 
 /**
- * The addresses of a profile after a write, which names only what it changes. What is refused is said with the code
- * by which clients know that nothing was stored. Texts stay as they came: clients compare.
+ * Applies a partial update to the addresses of a profile, or refuses it with the code by which clients know that
+ * nothing was stored. Texts stay as they were sent, since clients compare them.
  */
 export function changedAddresses(profile: JsonObject, changes: JsonObject): JsonObject {
   const changed: JsonObject = {};

@@ -2,14 +2,14 @@ import { createHash } from 'node:crypto';
 import type { ShopDatabase } from './shop-database.ts';
 import type { ShopEvent, ShopEvents } from './shop-events.ts';
 
-/** What goes out to one installation. It says that something has happened, never what. */
+/** A push message to one installation. It says that something has happened, never what. */
 export interface ShopPush {
   /** Under which id the push service knows the installation. */
   readonly target: string;
   readonly payload: { readonly event_id: string; readonly binding_id: string; readonly kind: string };
 }
 
-/** The phones that want to hear of their account's orders. A registration ends with the session that made it. */
+/** Push registrations of phones for their account's orders. Each ends with the session that made it. */
 export class PushInstallations {
   private readonly _database: ShopDatabase;
   private readonly _listeners = new Set<(push: ShopPush) => void>();

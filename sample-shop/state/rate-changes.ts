@@ -21,8 +21,8 @@ export interface RateChangeState {
 }
 
 /**
- * Changes of the exchange rates, which the shop publishes in its own time, one after another. Whoever asks for a
- * change that never came is told so, and then it can't come any more.
+ * Queue of changes to the exchange rates, which the shop publishes one after another. A change whose outcome is asked
+ * for before it has arrived is refused for good, so that the answer stays true.
  */
 export class RateChanges {
   private readonly _database: ShopDatabase;

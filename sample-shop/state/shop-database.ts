@@ -4,7 +4,7 @@ import { openDatabase } from '../../host/open-database.ts';
 
 export type Row = Record<string, SQLOutputValue>;
 
-/** The shop's memory: one SQLite database, in a file or gone with the process. Each feature makes its own tables. */
+/** The shop's SQLite database, in a file or in memory. Each feature creates its own tables. */
 export class ShopDatabase {
   private readonly _file: string;
   private readonly _database: DatabaseSync;

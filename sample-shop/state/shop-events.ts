@@ -15,7 +15,7 @@ export interface ShopEvent {
 
 const kept = 1000;
 
-/** What happened in the shop, in order, for the live streams to tell and to replay. */
+/** Event log of the shop, which the live streams follow and replay from a cursor. */
 export class ShopEvents {
   private readonly _database: ShopDatabase;
   private readonly _clock: Clock;

@@ -1,5 +1,5 @@
 /**
- * Refusals that a route would give only in a rare state, turned on by hand. Every route names its own,
+ * Test switches: they have a route behave as it would only in a rare state. Every route declares its own,
  * so that the control page can list them.
  */
 export class Switches {

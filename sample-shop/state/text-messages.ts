@@ -7,7 +7,7 @@ export interface TextMessage {
   readonly readable: boolean;
 }
 
-/** The text messages that the shop sends. Nobody is far away here: whoever started the shop listens. */
+/** Stand-in for a text message service: whoever started the shop listens, and hands the messages to the phone. */
 export class TextMessages {
   /** The newest message to each phone. */
   readonly last = new Map<string, TextMessage>();

@@ -12,7 +12,7 @@ interface Viewer {
   readonly until: number;
 }
 
-/** Who looks at which product right now: one entry for each open page, gone when it falls silent. */
+/** Presence on product pages: one entry for each open page, which expires without heartbeats. */
 export class Viewers {
   private readonly _clock: Clock;
   private readonly _sweeper: Timer;
