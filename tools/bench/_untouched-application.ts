@@ -52,6 +52,11 @@ export class UntouchedApplication {
     return line.bytes;
   }
 
+  /** So many minutes pass in which nothing happens. */
+  pass(minutes: number): Promise<void> {
+    return this._pass(minutes * 60_000);
+  }
+
   /** How old the phone's offline catalog is by now, in hours. */
   async catalogAge(): Promise<number> {
     const { at } = parseObject(offlinePointer(this._application.host));
