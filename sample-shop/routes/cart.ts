@@ -47,7 +47,7 @@ export function cartRoutes(shop: Shop): void {
     const operationId = readOperationId((await request.json()).operation_id);
     const account = carts.ofAccount(accounts.require(request).accountId);
     const token = request.header('x-zelvora-cart');
-    answered.once('cart-claim', operationId, token, () => {
+    answered.once(`cart-claim/${account.id}`, operationId, null, () => {
       const guest = carts.ofGuest(token);
       if (guest) carts.claim(account, guest);
       else if (isStranger && token !== '') throw new BadRequest(404, 'cart_not_found');
