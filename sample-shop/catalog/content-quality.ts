@@ -28,7 +28,7 @@ export function contentQuality(product: ShopProduct, model: ShopModel | undefine
           state: 'present',
           reason: 'normalized_pinout',
           source_product_id: pinout.source_product_id ?? id,
-          revision: hexDigest('pinout', JSON.stringify(pinout)).slice(0, 32),
+          revision: pinout.revision ?? '',
         }
       : product.article.part === specialCases.noPinout.part
         ? { state: 'missing', reason: 'required_unavailable' }

@@ -2,6 +2,7 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { isJsonObject, type JsonObject } from '../../app/base/json.ts';
 import { readLook } from '../media/look.ts';
 import type { Article } from './articles/article.ts';
+import { hexDigest } from './photos.ts';
 import { pinWords } from './pin-words.ts';
 import type { ShopProduct } from './shop-product.ts';
 
@@ -75,6 +76,7 @@ function diagramOf(article: Article): JsonObject | undefined {
   }
   return {
     schema_version: 1,
+    revision: hexDigest('pinout', text).slice(0, 32),
     source: { label: 'راهنمای فنی فروشگاه', url: `https://${buildSettings.storeHost}/our-contacts/` },
     groups,
     sections,
