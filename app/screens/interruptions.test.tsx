@@ -91,8 +91,7 @@ function entriesOf({ stack, known }: Shop): { readonly name: string; readonly op
     name,
     open: () => stack.open({ view: () => view(known) }),
   }));
-  // A payment that has failed leaves by itself when another page covers it.
-  return [...own, ...inner].sort((a, b) => Number(a.name === 'payment') - Number(b.name === 'payment'));
+  return [...own, ...inner];
 }
 
 /** All that the topmost page says and offers. */
@@ -179,7 +178,8 @@ const interruptions: readonly Interruption[] = [
 test('after an interruption every page says and offers what it does without one', async () => {
   const shop = await openInterruptedShop();
   const { stack, known, pass } = shop;
-  const entries = entriesOf(shop);
+  // A bank that was lost never comes back by itself: something may have been paid there.
+  const entries = entriesOf(shop).filter(({ name }) => name !== 'payment');
   const openAnew = async (open: () => StackRoute) => {
     open();
     const text = await rested(shop);

@@ -7,14 +7,14 @@ import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from
 import { onceMore } from '../../base/once-more.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { isPassing } from '../../data/shop-failures.ts';
+import { hasStatus, isOvertaken, isPassing } from '../../data/shop-failures.ts';
 import { toldMessage } from '../../data/told-message.ts';
 import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from './checkout-choices.ts';
 import { CheckoutItem } from './checkout-item.ts';
 import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
 import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
-import { askOrderOutcome, orderRefusals, sendOrder } from './order-requests.ts';
+import { askOrderOutcome, sendOrder } from './order-requests.ts';
 import type { CheckoutVault } from './secure-checkout-vault.ts';
 
 export interface CheckoutControllerOptions {
@@ -275,7 +275,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private async _failed(error: unknown, uncertain: boolean): Promise<void> {
     if (this.disposed) return;
     this._awaitsAnswer = isPassing(error);
-    const isRefusal = error instanceof AuthFailure && orderRefusals.includes(error.status);
+    const isRefusal = error instanceof AuthFailure && hasStatus(error, 400, 409, 422);
     if (isRefusal && this._isRejection(error.body)) {
       const rejected = this._reject({ ...error.body, message: error.message });
       await rejected.catch((failure: unknown) => this._explain(failure, true));
@@ -430,5 +430,5 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 }
 
 function isCartChange(error: unknown): boolean {
-  return error instanceof AuthFailure && error.status === 409 && error.body.code === 'cart_changed';
+  return error instanceof AuthFailure && isOvertaken(error) && error.body.code === 'cart_changed';
 }

@@ -1,11 +1,8 @@
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { neverArrived } from '../../data/shop-failures.ts';
+import { isPassing, neverArrived } from '../../data/shop-failures.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
-import { isFilled, type OrderOperation } from './order-operation.ts';
-
-/** With these the shop refuses an order. */
-export const orderRefusals: readonly number[] = [400, 409, 422];
+import { isFilled, isRejection, type OrderOperation } from './order-operation.ts';
 
 /** Asks the shop what has become of an order. */
 export async function askOrderOutcome(
@@ -22,19 +19,15 @@ export async function sendOrder(request: CheckoutRequest, operation: OrderOperat
   try {
     return await request('POST', '/checkout', { body: { ...operation } });
   } catch (error) {
-    if (!isPlainRefusal(error)) throw error;
+    // What the application itself refuses has no body.
+    const isAnswer = error instanceof AuthFailure && !isPassing(error) && isFilled(error.body);
+    if (!isAnswer || isRejection(operation, error.body)) throw error;
+    // Some shops refuse an order without saying that it is rejected for good. One that they do not know will never be
+    // placed: without this end nothing else could be ordered.
     return askOrderOutcome(request, operation).catch((failure: unknown) => {
-      // What it has refused and does not know will never be an order. Without this end nothing else could be ordered.
       if (!neverArrived(failure)) throw error;
       const { operation_id = null } = operation;
       return { ...error.body, message: error.message, operation_id, operation_status: 'rejected' };
     });
   }
-}
-
-/** Some shops refuse an order without naming it. What the application itself refuses has no body. */
-function isPlainRefusal(error: unknown): error is AuthFailure {
-  const isAnswer =
-    error instanceof AuthFailure && orderRefusals.includes(error.status) && isFilled(error.body);
-  return isAnswer && error.body.operation_id === undefined;
 }

@@ -70,7 +70,7 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Something was not read for want of the shop. */
   get isCutOff(): boolean {
-    return this.checkout.isCutOff || this._addresses.isCutOff;
+    return this.checkout.isCutOff || (this._addresses.isCutOff && !this.checkout.operation);
   }
 
   get step(): CheckoutStep {
@@ -111,8 +111,8 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Asks again for what could not be read, without a word until it is there. */
   async heal(): Promise<void> {
-    await this._sent.renew();
-    if (this.isReadingBook || this._addresses.isCutOff) await this._readBook();
+    if (this.checkout.isCutOff) await this._sent.renew();
+    await this._readBook();
   }
 
   /** The shopper was away, if only for a moment. */

@@ -57,7 +57,7 @@ export class ChosenAddresses {
   /** Brings the choices in line with the book as it is now. Without the book they stay as they are. */
   async read(): Promise<void> {
     const { _hub: hub, _checkout: checkout } = this;
-    const isWanted = isFilled(checkout.snapshot) && !checkout.hasOpenOperation;
+    const isWanted = isFilled(checkout.snapshot) && !checkout.operation;
     if (!isWanted || !hub.capability('native_saved_addresses')) return;
     try {
       this.isCutOff = false;

@@ -14,10 +14,7 @@ export class SentOrder {
   private _isPaymentOpen = false;
   /** Tells how the order fares that was sent last. */
   private _toast: ZvToastHandle | undefined;
-  private readonly _news = new PassLoop(async () => {
-    await this.follow(() => this._checkout.heal());
-    this._endPayment();
-  });
+  private readonly _news = new PassLoop(() => this.follow(() => this._checkout.heal()));
 
   constructor(page: CheckoutPage, checkout: CheckoutController, notify: () => void) {
     this._page = page;
@@ -56,9 +53,12 @@ export class SentOrder {
 
   /** Asks the shop for something of which the order may come. */
   async follow(ask: () => Promise<void>): Promise<void> {
-    const wasPlaced = this._checkout.receipt !== undefined;
+    const { _checkout: checkout } = this;
+    const wasPlaced = checkout.receipt !== undefined;
     await ask();
-    if (!wasPlaced && this._checkout.receipt) await this._ordered();
+    this._isPaymentOpen &&= checkout.busy || checkout.isCutOff;
+    this._notify();
+    if (!wasPlaced && checkout.receipt) await this._ordered();
   }
 
   /** Asks quietly how things stand; of many news once more. */
@@ -73,8 +73,7 @@ export class SentOrder {
     this._isPaymentOpen = true;
     this._notify();
     await payOrder(this._page.context, order);
-    await this._checkout.recover();
-    this._endPayment();
+    await this.follow(() => this._checkout.recover());
   }
 
   async reviewCart(): Promise<void> {
@@ -89,11 +88,6 @@ export class SentOrder {
   async showOrders(): Promise<void> {
     await this._finish();
     if (!this._isLeft) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
-  }
-
-  private _endPayment(): void {
-    this._isPaymentOpen &&= this._checkout.isCutOff;
-    this._notify();
   }
 
   /** The way on stays open on a phone that can't forget the receipt: the next checkout shows it once more. */
