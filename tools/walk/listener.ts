@@ -64,6 +64,6 @@ async function converse(keys: Keys, walker: Walker): Promise<void> {
   await keys.write('textbox', 'پیام', 'سپاس');
   await keys.press('button', 'ارسال پیام', { told: ['→ article: ', '« پیام ارسال شد. »'] });
   await keys.write('textbox', 'پیام', 'راستی');
-  const closed = { told: ['« این گفت‌وگو بسته شده است.'] };
+  const closed = { told: ['→ group: ادامه گفت‌وگو'] };
   await keys.hear('The end', closed, () => support({ status: 'closed' }));
 }
