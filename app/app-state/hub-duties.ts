@@ -41,7 +41,6 @@ import { ConnectionRetry } from './catalog/connection-retry.ts';
 import { ListingSnapshot } from './catalog/listing-snapshot.ts';
 import type { ProductMemory } from './catalog/product-memory.ts';
 import { ReplicaSchedule } from './catalog/replica-schedule.ts';
-import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
 import type { Comparison } from './collections/comparison.ts';
 import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
@@ -89,12 +88,11 @@ export class HubDuties {
   /** What the phone knows by itself. Some of the duties below come from here, and were at work before. */
   readonly stored: StoredState;
 
-  // `catalog/`: the product list, and how everything on screen stays up to date. `changes` notes in `stale` what
-  // is old, `revalidation` reads it again, the list as a whole through `snapshot`.
+  // `catalog/`: the product list, and how everything on screen stays up to date. `changes` notes what is old,
+  // `revalidation` reads it again, the list as a whole through `snapshot`.
   readonly details: ProductDetails;
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
-  readonly stale = new StaleCatalog();
   /** Has reads that failed in passing tried again a little later. */
   readonly readRetry: CatalogReadRetry;
   readonly choices: BrowseChoices;
@@ -164,7 +162,7 @@ export class HubDuties {
 
     this.details = new ProductDetails(preferences, repository.storage, clock);
     this.details.onScreen = () => this.watchedPage.keys;
-    this.marks = new CatalogMarks(this.auth);
+    this.marks = new CatalogMarks(this.auth, stored.memory);
     this.stored = stored;
     stored.complete({ repository, details: this.details });
     if (hasMisread) stored.bootstrap.readAgain();
@@ -237,12 +235,9 @@ export class HubDuties {
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
     this._followShopper();
-    this.memory.onUpdate((updated, isNews) => {
-      if (isNews) for (const id of updated.keys()) this.stale.doubted.delete(id);
-      this.cart.projectCatalogProducts(updated.values());
-    });
+    this.memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
     stored.inSight.addListener(() => this.revalidation.look());
-    this.memory.onDoubt((products) => this.revalidation.queue({ listing: false, products }));
+    this.memory.onDoubt((productIds) => this.revalidation.confirm(productIds));
   }
 
   get foreground(): boolean {

@@ -5,7 +5,6 @@ import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
-import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
@@ -23,7 +22,6 @@ interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly watchedPage: Pick<WatchedPage, 'familyId' | 'refresh'>;
   readonly stories: Pick<StoryFeed, 'syncPush'>;
   readonly pushes: Pick<PushServices, 'synchronize'>;
@@ -95,8 +93,7 @@ export class BootstrapLoad {
     pushes.synchronize();
     notify();
     if (!hadModels && bootstrap.capability('product_models')) this._readModels();
-    if (moment.isCatalogCurrent) this._hub.memory.remember(bootstrap.featured);
-    else this._hub.revalidation.queue({ listing: true });
+    this._hub.memory.remember(bootstrap.featured, { asked: moment.generation });
     void report.send();
     if (objectList(bootstrap.document.categories).length === 0) await this._findCategories();
     live.connect();

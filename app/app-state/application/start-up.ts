@@ -8,7 +8,7 @@ import { DistributionPolicy } from '../../features/updates/distribution-policy.t
 import { putOff } from '../../toolkit/spare-work.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
-import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
+import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { ShopperCart } from '../collections/shopper-cart.ts';
@@ -36,7 +36,7 @@ interface Surroundings {
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'begin'>;
+  readonly safety: Pick<CatalogSafety, 'begin'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
 }
 
@@ -73,7 +73,7 @@ export class StartUp {
       shopperCart,
       history,
       replica,
-      revalidation,
+      safety,
     } = this._hub;
     identity.tellClientSupport();
     void clientSupport.refresh();
@@ -92,7 +92,7 @@ export class StartUp {
       shopperCart.restore(),
       history.initialize(),
     ]);
-    revalidation.begin();
+    safety.begin();
     const failed = results.find((result) => result.status === 'rejected');
     if (failed) throw failed.reason;
     replica.schedule(replicaDelay);

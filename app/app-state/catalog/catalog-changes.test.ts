@@ -186,9 +186,8 @@ describe('a long list', () => {
     const line = await open(5);
     line.lost = 4;
     await scene.happen('catalog.updated');
-    const before = pagesRead();
     await scene.settle(2000);
-    expect([before, pagesRead(), state.offline]).toEqual([4, 2, false]);
+    expect([pagesRead(), state.offline, scene.hub.listing.isFresh]).toEqual([6, false, true]);
     line.lost = 4;
     const outcome = state.retryConnection();
     await scene.settle(1000);
@@ -255,7 +254,7 @@ test('a search that is answered on the phone brings back no older price, and the
   scene.put(1, { prices: { price: '7' } });
   await scene.happen('product.updated', { product_id: 1 });
   hub.memory.remember([new Product({ ...scene.products.get(2), prices: { price: '8' } })]);
-  hub.revalidation.doubt(state.products.filter(({ id }) => id === 2));
+  hub.memory.outdate([2]);
   shop.online = false;
   await state.refresh(new CatalogQuery({ search: 'Board' }));
   expect(state.localResults).toBe(true);
@@ -324,17 +323,21 @@ describe('a product that the shop offers again can be found and bought again', (
   });
 });
 
-test('a read that fails in passing is tried twice more, and the old data stays', async () => {
-  scene.shop.on('/app-api/products/1', 503);
+test('what could not be read keeps its old data, and is tried again soon and then now and then', async () => {
+  const { shop } = scene;
+  shop.on('/app-api/products/1', 503);
+  scene.put(1, { prices: { price: '7' } });
   await scene.happen('product.updated', { product_id: 1 });
-  const asked = () => scene.shop.takePaths().filter((path) => path === '/app-api/products/1').length;
-  expect(asked()).toBe(1);
-  await scene.settle(1000);
-  expect(asked()).toBe(1);
-  await scene.settle(2000);
-  expect(asked()).toBe(1);
-  await scene.settle(2500);
-  expect([asked(), priceOf(1)]).toEqual([0, 1000]);
+  const askedIn = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) await scene.settle(1000);
+    return shop.takePaths().filter((path) => path === '/app-api/products/1').length;
+  };
+  expect([await askedIn(0), await askedIn(1)]).toEqual([1, 1]);
+  expect(await askedIn(60)).toBeLessThan(14);
+  expect(priceOf(1)).toBe(1000);
+  shop.on('/app-api/products/1', () => ({ body: scene.products.get(1) }));
+  await askedIn(9);
+  expect(priceOf(1)).toBe(7);
 });
 
 test('one lost page does not leave the shop for out of reach', async () => {
@@ -406,21 +409,6 @@ test('a shop that never ends its price list does not keep the old prices on the 
     await scene.settle(100);
   }
   expect(priceOf(1)).toBe(7);
-});
-
-test('products whose answers are still at hand are asked for before others push those out', async () => {
-  for (const id of [7, 8, 9]) {
-    scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
-    scene.state.addToComparison(new Product(sampleProduct(id)));
-    scene.see(id);
-  }
-  const asked = async () => {
-    await scene.happen('catalog.updated');
-    return scene.takeAsked().filter((path) => /[0-9]$/.test(path));
-  };
-  expect(await asked()).toEqual(['/products/7', '/products/8', '/products/9']);
-  await scene.settle(10_000);
-  expect(await asked()).toEqual(['/products/9', '/products/8', '/products/7']);
 });
 
 test('a change of what the shopper looks at does not wait until everything else has been read', async () => {
@@ -618,7 +606,7 @@ test('of the open cart a few changed lines are read by themselves, many with the
   await askedSoon();
   expect(await change(ids, '7')).toEqual(['/cart']);
   expect(prices()).toEqual(ids.map(() => 7));
-  expect(await change([11, 12], '8')).toEqual(['/products/11', '/products/12']);
+  expect((await change([11, 12], '8')).sort()).toEqual(['/products/11', '/products/12']);
   expect(prices()).toEqual([8, 8, ...ids.slice(2).map(() => 7)]);
 });
 

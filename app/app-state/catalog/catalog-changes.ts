@@ -11,20 +11,16 @@ import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
-import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import { Families } from './families.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
-import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
   readonly clock: Clock;
   readonly repository: Pick<StoreRepository, 'invalidateCatalog'>;
   readonly details: Pick<ProductDetails, 'invalidate'>;
-  readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
-  readonly stale: StaleCatalog;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly listing: CatalogListing;
@@ -67,7 +63,7 @@ export class CatalogChanges {
   }
 
   private _apply(change: CatalogChange, { replica }: { replica: boolean }): void {
-    const { photos, watchedPage, marks, memory, stale, repository, cart, isCartInSight } = this._hub;
+    const { photos, watchedPage, memory, repository, cart, isCartInSight } = this._hub;
     if (change.photoActivity) {
       const { productId, activities } = change.photoActivity;
       if (photos.tracks(productId, activities)) void photos.refresh(productId);
@@ -75,30 +71,31 @@ export class CatalogChanges {
     }
     // The shop has again what it speaks of again.
     const named = [...(change.productIds ?? [])].filter((id) => id !== change.deletedId);
-    const returned = new Set(named.filter((id) => memory.readmit(id)));
+    const hasReturned = named.filter((id) => memory.readmit(id)).length > 0;
     if (!change.productIds) {
       this.count.value++;
       if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
     }
-    marks.catalogChanged();
+    const affected = change.productIds && this._withRelatives(change.productIds);
+    memory.outdate(affected);
     this._hub.readRetry.reset();
     repository.invalidateCatalog({ replica });
     if (replica) this._hub.replica.schedule();
 
-    const affected = change.productIds && this._withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
-    this._doubt(affected, returned);
     cart.catalogInvalidated(affected);
     // One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened.
     if (!affected && isCartInSight) cart.invalidate();
-    const concernsListing = this._concernsListing(change);
-    stale.listingTold ||= concernsListing;
-    this._hub.revalidation.queue({ listing: false });
-    if (returned.size > 0) void this._hub.saved.look();
+    this._hub.revalidation.queue({
+      listing: this._concernsListing(change),
+      page: watchedPage.isAffectedBy(affected),
+      named: affected?.size,
+    });
+    if (hasReturned) void this._hub.saved.look();
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
-    const { details, loader, photos, watchedPage, stale, clock, notify } = this._hub;
+    const { details, loader, photos, watchedPage, clock, notify } = this._hub;
     const keysOf = (id: number) => [
       ProductDetails.productKey(id),
       ProductDetails.modelsKey(id),
@@ -113,23 +110,9 @@ export class CatalogChanges {
     if (change.media) {
       for (const id of affected ?? []) if (photos.tracks(id, new Map())) void photos.refresh(id);
     }
-    if (!watchedPage.isAffectedBy(affected)) return;
-    stale.page = true;
     const { familyId } = watchedPage;
-    if (affected && familyId !== undefined && !affected.has(familyId)) {
-      details.invalidate([ProductDetails.modelsKey(familyId)]);
-    }
-  }
-
-  /** Also those that were gone, of which nothing is known: a view may still keep their place. */
-  private _doubt(affected: ReadonlySet<number> | undefined, returned: ReadonlySet<number>): void {
-    const { memory, stale } = this._hub;
-    if (!affected) stale.since = undefined;
-    for (const id of affected ?? [...memory.known.keys(), ...memory.removed]) {
-      if (affected && !memory.get(id) && !returned.has(id)) continue;
-      stale.doubted.add(id);
-      if (affected) stale.told.add(id);
-    }
+    const isOfOpenFamily = affected && familyId !== undefined && watchedPage.isAffectedBy(affected);
+    if (isOfOpenFamily && !affected.has(familyId)) details.invalidate([ProductDetails.modelsKey(familyId)]);
   }
 
   /** Products with their models, and models with their products. */

@@ -46,7 +46,7 @@ test('the newest request wins, whichever answer comes last', async () => {
 });
 
 test.each<[string, (scene: ListingScene) => void, readonly string[]]>([
-  ['the catalog has changed', (scene) => scene.marks.catalogChanged(), ['read listing']],
+  ['the catalog has changed', (scene) => scene.memory.outdate(), ['read listing']],
   ['somebody else is signed in', (scene) => (scene.session = 'b'), []],
 ])('an answer is dropped when %s meanwhile', async (_, disturb, calls) => {
   const scene = new ListingScene({ firstPage: [product(9)] });
@@ -62,7 +62,7 @@ test('an empty list never passes for the truth: it takes the answer, or asks for
   scene.session = 'b';
   await scene.question.give(page([1]));
   expect([scene.ids, scene.listing.state.loading]).toEqual(['', true]);
-  scene.marks.catalogChanged();
+  scene.memory.outdate();
   await scene.question.give(page([2]));
   expect([scene.ids, scene.listing.state.loading]).toEqual(['2', false]);
   expect(scene.calls).toContain('read listing');
@@ -71,7 +71,7 @@ test('an empty list never passes for the truth: it takes the answer, or asks for
 test('after a change nothing is read twice when the whole listing has been read already', async () => {
   const scene = new ListingScene();
   void scene.listing.refresh();
-  scene.marks.catalogChanged();
+  scene.memory.outdate();
   scene.listing.replace([page([1])], scene.marks.now());
   await scene.question.give(page([9]));
   expect([scene.ids, scene.calls]).toEqual(['1', []]);
@@ -109,7 +109,7 @@ describe('when the shop does not answer', () => {
   test('filters are to blame, also while the catalog changes', async () => {
     const scene = new ListingScene();
     void scene.listing.refresh();
-    scene.marks.catalogChanged();
+    scene.memory.outdate();
     await scene.question.give(new CatalogFilterUnavailable());
     expect(scene.listing.state).toMatchObject({ message: unknownFilters, filterUnavailable: true });
   });
@@ -118,7 +118,7 @@ describe('when the shop does not answer', () => {
     const scene = new ListingScene({ firstPage: [product(9)] });
     for (const cached of [true, false]) {
       void scene.listing.refresh();
-      scene.marks.catalogChanged();
+      scene.memory.outdate();
       await scene.question.give(page([1], { cached }));
       expect(scene.listing.state.offline).toBe(cached);
     }

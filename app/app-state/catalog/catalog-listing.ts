@@ -13,21 +13,18 @@ import { appendRows, keepRows, listingOrder, updatedRows, withoutPhotoFilter } f
 import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
-import type { StaleCatalog } from './stale-catalog.ts';
 
 type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
 
 interface Surroundings {
   readonly marks: CatalogMarks;
-  readonly stale: Pick<StaleCatalog, 'doubted' | 'since'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt' | 'retryListing'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'retryListing'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly notify: () => void;
 }
 
-const fresh = { cached: false, local: false };
 const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
 const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
 
@@ -105,7 +102,10 @@ export class CatalogListing {
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
       else {
-        if (this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
+        if (this.admit(moment) || isEmpty) {
+          this._takeFirstPage(answer, moment);
+          this._observe(answer.page, moment);
+        }
         this._noteConnection(answer.page, moment);
       }
       if (answer && !moment.isCatalogCurrent) this._readAgain();
@@ -160,7 +160,7 @@ export class CatalogListing {
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
     const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
     this._set({
-      products: this._withoutRemoved(this._rows([...rows.values()])),
+      products: this._withoutRemoved(this._rows([...rows.values()], moment)),
       key: query.key,
       previewProducts: undefined,
       photoFallback,
@@ -177,16 +177,15 @@ export class CatalogListing {
       message: undefined,
     });
     this._replacedAt = moment;
-    this._date(pages, moment);
   }
 
   /**
    * The listing could not be read anew, so the shopper must know that it may be old. Where nothing was read
    * before, the page that this phone has kept takes its place.
    */
-  stayOffline(kept?: FirstPage): void {
+  stayOffline(moment: CatalogMoment, kept?: FirstPage): void {
     const { products, loadedPages } = this._state;
-    if (kept && loadedPages === 0) this._takeFirstPage(kept);
+    if (kept && loadedPages === 0) this._takeFirstPage(kept, moment);
     else this._set({ message: products.length === 0 ? unreachable : undefined });
     this._set({ offline: true });
     this._hub.notify();
@@ -234,12 +233,6 @@ export class CatalogListing {
     });
   }
 
-  private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
-    this._takeFirstPage(answer);
-    this._date([answer.page], moment);
-    this._observe(answer.page, moment);
-  }
-
   /** Also an overtaken answer tells whether the shop can be reached. */
   private _noteConnection({ cached }: CatalogPage, moment: CatalogMoment): void {
     if (this._state.offline && !cached) this._hub.collections.invalidate();
@@ -247,10 +240,10 @@ export class CatalogListing {
     if (cached) this._hub.revalidation.retryListing(moment);
   }
 
-  private _takeFirstPage({ page, photoFallback }: FirstPage): void {
+  private _takeFirstPage({ page, photoFallback }: FirstPage, moment: CatalogMoment): void {
     this._set({
       photoFallback,
-      products: this._rows(this._offered(page), page),
+      products: this._rows(this._offered(page), moment, page),
       hasMore: page.hasMore,
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
@@ -265,7 +258,7 @@ export class CatalogListing {
     const memory = this._memory;
     const { query, total, loadedPages, partialPhotoCoverage } = this._state;
     const rows = this._offered(page).filter((row) => query.acceptsBrowseRow(row));
-    this._learn(rows, page);
+    this._learn(rows, moment, page);
     const { products } = this._state;
     const shown = new Set(products.map(({ id }) => id));
     const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
@@ -280,7 +273,6 @@ export class CatalogListing {
       localResults: page.local,
       partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
     });
-    this._date([page], moment);
     this._observe(page, moment);
   }
 
@@ -307,21 +299,6 @@ export class CatalogListing {
   /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
   private _readAgain(): void {
     if (!this.isFresh) this._hub.revalidation.queue({ listing: true });
-  }
-
-  /**
-   * The first answer after everything was in doubt tells the state from which on the others come. An overtaken one is
-   * shown because nobody can wait for ever: its rows may be old.
-   */
-  private _date(pages: readonly CatalogPage[], moment: CatalogMoment): void {
-    const { stale, revalidation } = this._hub;
-    const [first] = pages;
-    if (!moment.isCatalogCurrent) {
-      revalidation.doubt(pages.flatMap(({ products }) => products));
-      return;
-    }
-    this._isOvertaken = false;
-    if (first && !first.cached) stale.since ??= { revision: first.revision, account: moment.account };
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {
@@ -358,25 +335,22 @@ export class CatalogListing {
     return rows.some(({ id }) => removed.has(id)) ? rows.filter(({ id }) => !removed.has(id)) : rows;
   }
 
-  /**
-   * What this phone has kept is older than what the shop has said in this run. Only where that is in doubt the offline
-   * catalog, which is renewed by itself, may know better.
-   */
-  private _learn(rows: readonly Product[], { cached, local }: Pick<CatalogPage, 'cached' | 'local'>): void {
-    const { stale, revalidation } = this._hub;
-    const memory = this._memory;
-    const believed = cached ? rows.filter(({ id }) => local && stale.doubted.has(id)) : rows;
-    memory.remember(believed);
-    if (!cached) return;
-    memory.recall(rows);
-    revalidation.doubt(believed);
+  /** The offline catalog, which is renewed by itself, may know better than a shop that was asked long ago. */
+  private _learn(
+    rows: readonly Product[],
+    { generation, isCatalogCurrent }: CatalogMoment,
+    { cached, local }: Partial<CatalogPage> = {},
+  ): void {
+    this._isOvertaken &&= !isCatalogCurrent;
+    if (cached) this._memory.recall(rows, { renewed: local });
+    else this._memory.remember(rows, { asked: generation });
   }
 
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
-  private _rows(rows: readonly Product[], page = fresh): readonly Product[] {
+  private _rows(rows: readonly Product[], moment: CatalogMoment, page?: CatalogPage): readonly Product[] {
     const { query } = this._state;
     const ordered = listingOrder(query, rows);
-    this._learn(ordered, page);
+    this._learn(ordered, moment, page);
     return keepRows(this._state.products, updatedRows(query, ordered, this._memory));
   }
 

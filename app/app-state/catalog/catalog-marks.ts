@@ -1,14 +1,16 @@
 import type { CatalogReadContext } from '../../data/catalog-read-retry.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { ProductMemory } from './product-memory.ts';
 
 /** What every read of the catalog depends on. A read notes the moment when it begins and asks it before its answer counts. */
 export class CatalogMarks {
   private readonly _auth: Pick<AuthController, 'sessionIdentity'>;
+  private readonly _memory: Pick<ProductMemory, 'generation'>;
   private _request = 0;
-  private _generation = 0;
 
-  constructor(auth: Pick<AuthController, 'sessionIdentity'>) {
+  constructor(auth: Pick<AuthController, 'sessionIdentity'>, memory: Pick<ProductMemory, 'generation'>) {
     this._auth = auth;
+    this._memory = memory;
   }
 
   /** How many listings the shopper has asked for. */
@@ -18,7 +20,7 @@ export class CatalogMarks {
 
   /** How often the catalog has changed. */
   get generation(): number {
-    return this._generation;
+    return this._memory.generation;
   }
 
   /** The sign-in, or nothing for a guest. */
@@ -30,11 +32,6 @@ export class CatalogMarks {
   beginRequest(): CatalogMoment {
     this._request++;
     return this.now();
-  }
-
-  /** The catalog has changed: whatever was asked for before is old. */
-  catalogChanged(): void {
-    this._generation++;
   }
 
   now(): CatalogMoment {

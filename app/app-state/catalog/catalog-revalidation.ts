@@ -3,7 +3,6 @@ import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
-import type { Product } from '../../domain/product.ts';
 import type { SavedProducts } from '../collections/saved-products.ts';
 import type { Recovery } from '../events/recovery.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
@@ -12,12 +11,10 @@ import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
 import type { ListingSnapshot } from './listing-snapshot.ts';
 import type { ProductMemory } from './product-memory.ts';
-import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
   readonly clock: Clock;
   readonly marks: CatalogMarks;
-  readonly stale: StaleCatalog;
   readonly memory: ProductMemory;
   readonly details: Pick<ProductDetails, 'readError'>;
   readonly listing: Pick<CatalogListing, 'state' | 'isFresh'>;
@@ -32,9 +29,18 @@ interface Surroundings {
   readonly foreground: boolean;
   /** The products that are read again one by one when the shopper comes to see them. */
   readonly idsInSight: ReadonlySet<number>;
+  /** Those that are read again only when the shop names them. */
   readonly idsBesideSight: ReadonlySet<number>;
-  readonly shownIds: ReadonlySet<number>;
   readonly notify: () => void;
+}
+
+interface News {
+  /** The places in the list may have changed, not only its products. */
+  readonly listing?: boolean;
+  /** The open product page. */
+  readonly page?: boolean;
+  /** How many products the shop has named. */
+  readonly named?: number;
 }
 
 const gatheringMs = 400;
@@ -51,240 +57,212 @@ const productsAtOnce = 2;
 const mostSingleLines = 5;
 
 /**
- * Reads again what is in sight and out of date, until nothing is. Changes that come meanwhile have their turn next;
- * what nobody sees stays doubted until somebody does.
+ * Reads again what is out of date as soon as somebody sees it, until nothing is. A mark is taken away before the shop is
+ * asked, so that a change that comes meanwhile has its turn next; what has failed rests until there is hope.
  */
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;
+  private _isListingStale = false;
+  private _isPageStale = false;
+  private _isPageUnderWay = false;
+  /** In which generation of the catalog each product was last asked for. */
+  private readonly _asked = new Map<number, number>();
+  /** The shop lists them although it no longer had them. */
+  private readonly _doubtful = new Set<number>();
+  private _named = 0;
   private _gathering: Timer | undefined;
   private _looking: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
-  /** Runs while news of the list wait for one reading that answers all of them. */
-  private _listingRest: Timer | undefined;
-  /** Products in the order in which they were last read. */
-  private readonly _read = new Set<number>();
-  /** Products that gave way to news. */
-  private _waiting: readonly number[] = [];
-  private _stopWaiting: (() => void) | undefined;
-  private _hasNews = false;
-  private _hasBegun = false;
+  private _listingRest: { readonly timer: Timer; readonly moment: CatalogMoment } | undefined;
+  /** What could not be read in passing, since `_isWaiting` for the shop. */
+  private _lost = new Set<number>();
+  private _isListingLost = false;
+  private _isWaiting = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** The start has read what it reads: what this phone knows from an earlier run is old from now on. */
-  begin(): void {
-    const { stale, marks, listing } = this._hub;
-    this._hasBegun = true;
-    stale.since ??= { revision: listing.state.revision, account: marks.account };
-    this.look();
-  }
-
-  /** These may be old: each is read when it is seen. */
-  doubt(products: readonly Product[]): void {
-    for (const { id } of products) this._hub.stale.doubted.add(id);
-    this.look();
-  }
-
-  /** Something may have come into sight: what is doubted of it is read as soon as the shopper rests on it. */
+  /** Something may have come into sight: it is read as soon as the shopper rests on it. */
   look(): void {
     this._looking?.cancel();
     this._looking = this._hub.clock.after(restingMs, () => {
-      if (!this._hasBegun || this._hub.listing.state.offline) return;
-      const { listingTold } = this._hub.stale;
-      if (listingTold || this._doubted(this._hub.idsInSight).length > 0) this.queue({ listing: false });
+      if (!this._gathering && !this._hub.listing.state.offline) void this.readAll();
     });
   }
 
-  /**
-   * Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a
-   * whole, with `products` each of these by itself. In the background everything waits for the shopper to come back.
-   */
-  queue({ listing, products = [] }: { listing: boolean; products?: readonly number[] }): void {
-    const { stale, clock } = this._hub;
-    stale.listing ||= listing;
-    for (const id of products) stale.products.add(id);
-    if (!this._gathering) this._gather(clock.monotonic());
+  /** Begins in a moment, so that changes that come together are read together. */
+  queue({ listing = false, page = false, named = 0 }: News = {}): void {
+    this._isListingStale ||= listing;
+    this._isPageStale ||= page;
+    this._named += named;
+    if (!this._gathering) this._gather(this._hub.clock.monotonic());
   }
 
-  private _gather(since: number): void {
-    const { stale, clock } = this._hub;
-    const { size } = stale.told;
-    this._gathering = clock.after(gatheringMs, () => {
-      this._gathering = undefined;
-      const isListUnderWay = stale.told.size - size > mostNamedAtOnce;
-      if (isListUnderWay && clock.monotonic() - since < longestGatheringMs) {
-        this._gather(since);
-        return;
-      }
-      if (!this._hub.foreground) return;
-      this._takeShown();
-      this._hasNews = true;
-      if (this._run && stale.listing) void this.readListing();
-      void this.readAll();
-    });
+  /** Each of these tells by itself whether the shop has it again. */
+  confirm(productIds: readonly number[]): void {
+    for (const id of productIds) this._doubtful.add(id);
+    this.queue();
   }
 
   /** Takes up reads that failed in passing. */
-  resume({ ids, listing: wantsListing, pdp }: CatalogRetryWork): void {
-    const { stale, memory, watchedPage, listing } = this._hub;
-    for (const id of ids) if (!memory.removed.has(id)) stale.products.add(id);
-    stale.listing ||= wantsListing && !listing.isFresh;
-    stale.page ||= pdp !== undefined && watchedPage.isShowing(pdp);
-    if (stale.listing) void this.readListing();
+  resume({ ids, listing, pdp }: CatalogRetryWork): void {
+    for (const id of ids) this._asked.delete(id);
+    this._isListingStale ||= listing && !this._hub.listing.isFresh;
+    this._isPageStale ||= pdp !== undefined && this._hub.watchedPage.isShowing(pdp);
     void this.readAll();
   }
 
-  /** The list could not be read in passing: it is tried again soon, and then now and then until the shop answers. */
+  /** The list could not be read in passing. */
   retryListing(moment: CatalogMoment): void {
-    const { readRetry, recovery } = this._hub;
-    readRetry.request(moment.context, { listing: true });
-    this._stopWaiting?.();
-    this._stopWaiting = recovery.whenBack(() => this.queue({ listing: true }));
+    this._isListingLost = true;
+    this._retry(moment, { listing: true });
   }
 
-  /** Ends when nothing is stale any more; whoever asks meanwhile shares the run. */
+  /** Tries again soon, and then now and then until the shop answers. */
+  private _retry(moment: CatalogMoment, work: { ids?: readonly number[]; listing?: boolean }): void {
+    const { readRetry, recovery } = this._hub;
+    readRetry.request(moment.context, work);
+    if (this._isWaiting) return;
+    this._isWaiting = true;
+    recovery.whenBack(() => {
+      this._isWaiting = false;
+      const ids = this._lost;
+      this._lost = new Set();
+      this.resume({ ids, listing: this._isListingLost, pdp: undefined });
+    });
+  }
+
+  /** Ends when nothing is out of date any more that can be seen. Single flight. */
   readAll(): Promise<void> {
     this._run ??= this._readAll();
     return this._run;
   }
 
-  /** Reads the listing as a whole at least once; whoever asks meanwhile shares the run. */
+  /** Reads the listing as a whole. Single flight. */
   readListing(): Promise<void> {
     this._listingRun ??= this._readListing();
     return this._listingRun;
   }
 
-  private _doubted(idsInSight: ReadonlySet<number>): readonly number[] {
-    const { stale, memory } = this._hub;
-    const isDoubted = (id: number) => stale.doubted.has(id) || stale.told.has(id);
-    return [...idsInSight].filter((id) => isDoubted(id) || (this._hasBegun && memory.isRecalled(id)));
+  private _gather(since: number): void {
+    const { clock } = this._hub;
+    this._named = 0;
+    this._gathering = clock.after(gatheringMs, () => {
+      this._gathering = undefined;
+      const isListUnderWay = this._named > mostNamedAtOnce;
+      if (isListUnderWay && clock.monotonic() - since < longestGatheringMs) this._gather(since);
+      else void this.readAll();
+    });
   }
 
-  /** Has read what is doubted and shown. The screen is measured once, however much the shop has told. */
-  private _takeShown(): void {
-    const { stale, idsInSight, idsBesideSight, listing, cart, isCartKeptByShop } = this._hub;
-    const { products } = listing.state;
-    const isListSeen = products.length === 0 || products.some(({ id }) => idsInSight.has(id));
-    if (stale.listingTold && isListSeen && !this._listingRun && !this._listingRest?.active) {
-      stale.listingTold = false;
-      stale.listing = true;
-    }
-    const inSight = this._doubted(idsInSight);
-    const beside = [...stale.told].filter((id) => idsBesideSight.has(id) && !inSight.includes(id));
-    stale.told.clear();
-    const lines = beside.filter((id) => cart.lines.has(id));
-    const readsCart = isCartKeptByShop && lines.length > mostSingleLines;
-    if (readsCart) cart.invalidate();
-    const alone = readsCart ? beside.filter((id) => !cart.lines.has(id)) : beside;
-    for (const id of [...inSight, ...alone]) {
-      stale.doubted.delete(id);
-      stale.products.add(id);
-    }
-  }
-
-  // Both loops look at the marks a last time and end in one step, so that no change falls between two runs.
-
+  // It looks at everything a last time and ends in one step, so that no change falls between two runs.
   private async _readAll(): Promise<void> {
+    const { saved, notify } = this._hub;
     try {
       await Promise.resolve();
-      while (this._hub.stale.any || this._waiting.length > 0) await this._pass();
+      let reads = this._ask();
+      if (reads.length === 0) return;
+      for (; reads.length > 0; reads = this._ask()) await Promise.all(reads);
+      void saved.persist();
+      notify();
     } finally {
       this._run = undefined;
     }
   }
 
+  /** Asks for some of what is out of date and seen; for nothing when nothing is. */
+  private _ask(): readonly Promise<void>[] {
+    const { foreground, watchedPage } = this._hub;
+    if (!foreground) return [];
+    if (this._isPageStale) void this._readPage();
+    const inSight = new Set(this._hub.idsInSight);
+    if (this._wantsListing(inSight)) return [this.readListing()];
+    // What comes with the page need not be asked for by itself.
+    if (this._isPageUnderWay) for (const id of watchedPage.relatedIds) inSight.delete(id);
+    return this._next(inSight).map((id) => this._readProduct(id));
+  }
+
+  private async _readPage(): Promise<void> {
+    this._isPageStale = false;
+    this._isPageUnderWay = true;
+    await this._hub.watchedPage.refreshWithRetry();
+    this._isPageUnderWay = false;
+    this.look();
+  }
+
+  private _wantsListing(inSight: ReadonlySet<number>): boolean {
+    const { products, offline, loadedPages } = this._hub.listing.state;
+    const { timer, moment } = this._listingRest ?? {};
+    const isResting = timer?.active && moment?.isRequestCurrent && moment.isAccountCurrent;
+    // One of which nothing is there yet has no products that could be seen.
+    const isMissing = offline || loadedPages === 0 || products.length === 0;
+    const isSeen = isMissing || products.some(({ id }) => inSight.has(id));
+    return this._isListingStale && isSeen && !isResting;
+  }
+
   private async _readListing(): Promise<void> {
-    const { stale, snapshot, clock } = this._hub;
+    const { snapshot, clock, marks } = this._hub;
     try {
       await Promise.resolve();
       const began = clock.monotonic();
-      let isWhole: boolean;
+      const moment = marks.now();
+      let end: Awaited<ReturnType<ListingSnapshot['fetch']>>;
       do {
-        this._stopWaiting?.();
-        stale.listing = stale.listingTold = false;
-        isWhole = await snapshot.fetch();
-      } while (stale.listing);
-      if (!isWhole) return;
+        this._isListingStale = this._isListingLost = false;
+        end = await snapshot.fetch();
+      } while (end === 'dropped');
+      if (end === 'lost') return;
       const rest = Math.max(shortestListingRestMs, listingRest * (clock.monotonic() - began));
-      this._listingRest?.cancel();
-      this._listingRest = clock.after(rest, () => this.look());
+      this._listingRest?.timer.cancel();
+      this._listingRest = { timer: clock.after(rest, () => this.look()), moment };
     } finally {
       this._listingRun = undefined;
     }
   }
 
-  private async _pass(): Promise<void> {
-    const { stale, marks, listing, watchedPage, saved, notify } = this._hub;
+  /** What has changed last, and beside it what has waited longest: so each has its turn however much happens. */
+  private _next(inSight: ReadonlySet<number>): readonly number[] {
+    const { memory, idsBesideSight } = this._hub;
+    const changed = (id: number) => memory.staleSince(id) ?? -1;
+    const asked = (id: number) => this._asked.get(id) ?? -1;
+    const isDue = (id: number) => asked(id) < changed(id);
+    const named = [...idsBesideSight].filter((id) => memory.isNamed(id) && isDue(id));
+    const due = [...new Set([...inSight, ...this._withoutCart(named)])].filter(isDue);
+    due.sort((a, b) => asked(a) - asked(b));
+    const newest = due.toSorted((a, b) => changed(b) - changed(a)).slice(0, 1);
+    return [...new Set([...this._doubtful, ...newest, ...due])].slice(0, productsAtOnce);
+  }
+
+  /** Many changed lines of the cart are left to the cart, which asks for all of them at once. */
+  private _withoutCart(ids: readonly number[]): readonly number[] {
+    const { cart, isCartKeptByShop, memory } = this._hub;
+    const lines = ids.filter((id) => cart.lines.has(id));
+    if (!isCartKeptByShop || lines.length <= mostSingleLines) return ids;
+    for (const id of lines) this._asked.set(id, memory.generation);
+    cart.invalidate();
+    return ids.filter((id) => !cart.lines.has(id));
+  }
+
+  /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
+  private async _readProduct(id: number): Promise<void> {
+    const { loader, details, memory, marks } = this._hub;
     const moment = marks.now();
-    this._hasNews = false;
-    const [first, ...others] = this._cheapestFirst(stale.products);
-    // One of those that wait goes along with the first, so that each has its turn however often there is news.
-    const next = [first, this._waiting.at(-1), ...others, ...this._waiting];
-    const ids = new Set(next.filter((id) => id !== undefined));
-    stale.products.clear();
-    const readsListing = stale.listing || this._listingRun !== undefined;
-    const readsPage = stale.page;
-    stale.page = false;
-
-    // What comes with something else stays doubted until it has come: the shopper may turn away from that before.
-    const comesAnyway = (id: number) => ids.delete(id) && stale.doubted.add(id);
-    if (readsPage) {
-      for (const id of watchedPage.relatedIds) comesAnyway(id);
-      void watchedPage.refreshWithRetry().then(() => this.look());
-    }
-    if (readsListing) {
-      for (const { id } of listing.state.products) comesAnyway(id);
-      await this.readListing();
-      this.look();
-    }
-    this._waiting = this._stillWanted(await this._readProducts([...ids], moment));
-    if (this._waiting.length === 0) void saved.persist();
-    notify();
-  }
-
-  /** What has left the sight meanwhile can wait. What was gone can't come into sight before it is read. */
-  private _stillWanted(ids: readonly number[]): readonly number[] {
-    const { shownIds, memory, stale } = this._hub;
-    const isWanted = (id: number) => shownIds.has(id) || memory.removed.has(id);
-    for (const id of ids) if (!isWanted(id)) stale.doubted.add(id);
-    return ids.filter(isWanted);
-  }
-
-  /** The newest answers are still at hand: asked for before others push them out, the shop only says "unchanged". */
-  private _cheapestFirst(ids: ReadonlySet<number>): readonly number[] {
-    const newestFirst = [...this._read].reverse().filter((id) => ids.has(id));
-    return [...new Set([...newestFirst, ...ids])];
-  }
-
-  /** Ends early when there is news, which may be of what the shopper looks at just now; gives what is left to read. */
-  private async _readProducts(ids: readonly number[], moment: CatalogMoment): Promise<readonly number[]> {
-    let rest = ids;
-    do {
-      await Promise.all(rest.slice(0, productsAtOnce).map((id) => this._readProduct(id, moment)));
-      rest = rest.slice(productsAtOnce);
-    } while (rest.length > 0 && !this._hasNews);
-    return rest;
-  }
-
-  /** Never fails: what could not be read now keeps its old data, stays doubted and is tried again a little later. */
-  private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
-    const { loader, details, memory, stale, readRetry } = this._hub;
-    this._read.delete(id);
-    this._read.add(id);
     const wasRemoved = memory.removed.has(id);
+    this._asked.set(id, moment.generation);
+    this._doubtful.delete(id);
     let failure: unknown;
     try {
       await loader.load(id, { allowSummary: false });
       // The shop has it again: it gets its place in the list back.
-      if (wasRemoved) stale.listing = true;
+      this._isListingStale ||= wasRemoved;
       failure = details.readError(ProductDetails.productKey(id));
     } catch (error) {
       failure = error;
     }
-    if (failure !== undefined && !memory.removed.has(id)) stale.doubted.add(id);
-    if (isTransientCatalogFailure(failure)) readRetry.request(moment.context, { ids: [id] });
+    if (!isTransientCatalogFailure(failure)) return;
+    this._lost.add(id);
+    this._retry(moment, { ids: [id] });
   }
 }

@@ -9,15 +9,15 @@ import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import type { ListingSnapshot } from './listing-snapshot.ts';
-import type { StaleCatalog } from './stale-catalog.ts';
+import type { ProductMemory } from './product-memory.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
   readonly marks: Pick<CatalogMarks, 'now'>;
-  readonly stale: StaleCatalog;
+  readonly memory: Pick<ProductMemory, 'outdateKept'>;
   readonly listing: Pick<CatalogListing, 'state' | 'pageSource'>;
   readonly watchedPage: Pick<WatchedPage, 'isFresh'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'look'>;
   readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly cart: Pick<CloudCart, 'invalidate'>;
@@ -31,11 +31,21 @@ interface Surroundings {
 export class CatalogSafety {
   private readonly _hub: Surroundings;
   private readonly _checks = new PassLoop(() => this._check());
+  /** What is not known to be out of date was read at this revision of the catalog, or later. */
+  private _revision: string | undefined;
   private _wantsCart = false;
   private _hasAnswered = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
+  }
+
+  /** The start has read what it reads: what this phone knows from an earlier run is old from now on. */
+  begin(): void {
+    const { memory, listing, revalidation } = this._hub;
+    this._revision ??= listing.state.revision;
+    memory.outdateKept();
+    revalidation.look();
   }
 
   /**
@@ -62,21 +72,14 @@ export class CatalogSafety {
   }
 
   private async _check(): Promise<void> {
-    const { marks, stale, changes, listing, snapshot, cart, isCartInSight } = this._hub;
+    const { marks, changes, listing, snapshot, cart, isCartInSight } = this._hub;
     const moment = marks.now();
-    const { account } = moment;
     const { pageSource } = listing;
     const page = await this._readPage(pageSource);
     this._hasAnswered = page !== undefined;
     const revision = page?.revision;
-    const { since } = stale;
     const { isAccountCurrent, isCatalogCurrent } = moment;
-    if (
-      revision !== undefined &&
-      revision === since?.revision &&
-      isAccountCurrent &&
-      account === since.account
-    ) {
+    if (isAccountCurrent && revision !== undefined && revision === this._revision) {
       this._readWhatFailed(revision);
       if (this._takeWish()) cart.invalidate();
       return;
@@ -84,16 +87,18 @@ export class CatalogSafety {
     changes.suspectAll();
     if (this._takeWish() && !isCartInSight) cart.invalidate();
     if (!page || !isAccountCurrent) return;
-    stale.since = { revision, account };
+    this._revision = revision;
     // What the shop has told of meanwhile is not in it.
     if (isCatalogCurrent) snapshot.give(page, pageSource);
   }
 
   private _readWhatFailed(revision = this._hub.listing.state.revision): void {
-    const { stale, watchedPage, listing, revalidation } = this._hub;
-    stale.page ||= !watchedPage.isFresh;
-    const isBehind = listing.state.revision !== revision;
-    revalidation.queue({ listing: isBehind || listing.state.offline });
+    const { watchedPage, listing, revalidation } = this._hub;
+    const { state } = listing;
+    revalidation.queue({
+      page: !watchedPage.isFresh,
+      listing: state.revision !== revision || state.offline,
+    });
   }
 
   private _takeWish(): boolean {

@@ -10,6 +10,7 @@ import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
+import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
 
 /**
@@ -24,6 +25,7 @@ interface Surroundings {
   readonly bootstrap: Pick<Bootstrap, 'beginRead'>;
   readonly bootstrapLoad: Pick<BootstrapLoad, 'take'>;
   readonly marks: CatalogMarks;
+  readonly memory: Pick<ProductMemory, 'outdate'>;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly listing: CatalogListing;
   readonly revalidation: Pick<CatalogRevalidation, 'readListing'>;
@@ -73,11 +75,11 @@ export class ConnectionRetry {
   }
 
   private async _retry(isCurrent: () => boolean): Promise<ConnectionRetryOutcome> {
-    const { repository, details, marks, readRetry, listing, watchedPage, replica, live } = this._hub;
+    const { repository, details, marks, memory, readRetry, listing, watchedPage, replica, live } = this._hub;
     await Promise.resolve();
     if (!isCurrent()) return 'superseded';
     readRetry.reset();
-    marks.catalogChanged();
+    memory.outdate();
     repository.invalidateCatalog({ replica: false });
     repository.doubtReplica();
     details.invalidate(undefined);

@@ -9,7 +9,6 @@ import { BrowseChoices } from './browse-choices.ts';
 import { CatalogListing } from './catalog-listing.ts';
 import { CatalogMarks } from './catalog-marks.ts';
 import { ProductMemory } from './product-memory.ts';
-import { StaleCatalog } from './stale-catalog.ts';
 
 interface Question {
   readonly query: CatalogQuery;
@@ -63,7 +62,7 @@ export class ListingScene {
       },
     };
     const notify = () => undefined;
-    this.marks = new CatalogMarks(auth);
+    this.marks = new CatalogMarks(auth, this.memory);
     const repository = {
       products: (query: CatalogQuery, number: number) => this._ask(query, number),
       cachedProducts: (query: CatalogQuery) => this.firstPages.get(query.key) ?? [],
@@ -72,11 +71,8 @@ export class ListingScene {
     };
     const hub = {
       marks: this.marks,
-      stale: new StaleCatalog(),
       revalidation: {
-        queue: ({ listing }: { listing: boolean }) =>
-          this.calls.push(listing ? 'read listing' : 'read products'),
-        doubt: () => undefined,
+        queue: ({ listing = false }) => this.calls.push(listing ? 'read listing' : 'read products'),
         retryListing: () => undefined,
       },
       replica: { observe: (revision: string | undefined) => this.calls.push(`revision ${revision}`) },

@@ -1,5 +1,4 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
-import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
@@ -10,16 +9,12 @@ import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import { isBlindToPhotos } from './first-page.ts';
 import { withoutPhotoFilter } from './listing-rows.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
-import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
   readonly marks: CatalogMarks;
   readonly listing: CatalogListing;
-  readonly stale: StaleCatalog;
-  readonly shownIds: ReadonlySet<number>;
-  readonly revalidation: Pick<CatalogRevalidation, 'retryListing'>;
-  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'retryListing'>;
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
 }
@@ -31,14 +26,14 @@ interface Reading {
   readonly photoFallback: boolean;
 }
 
-const pagesAtOnce = 2;
-
 /** What has arrived of the pages that are wanted at a moment. */
 interface Part {
   readonly source: CatalogQuery;
   readonly moment: CatalogMoment;
   readonly pages: Map<number, CatalogPage>;
 }
+
+const pagesAtOnce = 2;
 
 /** Reads every loaded page of the listing again, and shows them together or not at all. */
 export class ListingSnapshot {
@@ -57,42 +52,42 @@ export class ListingSnapshot {
     this._part = { source, moment: this._hub.marks.now(), pages: new Map([[1, page]]) };
   }
 
-  /** Whether all pages have arrived. Never fails: what could not be read now is tried again soon, or at the next change. */
-  async fetch(): Promise<boolean> {
-    const { marks, listing, replica, readRetry, stale } = this._hub;
+  /**
+   * Never fails: pages that were lost are asked for again soon. An answer is dropped when a change has overtaken it, and
+   * the listing must then be read once more.
+   */
+  async fetch(): Promise<'read' | 'dropped' | 'lost'> {
+    const { marks, listing, replica, revalidation, notify } = this._hub;
     const moment = marks.now();
     this._isReached = false;
     let reading: Reading | undefined;
     try {
       reading = await this._read(moment);
     } catch (error) {
-      if (error instanceof CatalogQueryCancelled) return false;
+      if (error instanceof CatalogQueryCancelled) return 'lost';
       const isOutOfReach = !(error instanceof CatalogFilterUnavailable) && !this._isReached;
-      if (isOutOfReach && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline();
+      if (isOutOfReach && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline(moment);
       return this._giveUp(moment, isTransientCatalogFailure(error));
     }
-    if (!reading) return true;
+    if (!reading) return moment.isRequestCurrent ? 'dropped' : 'read';
     const { pages, photoFallback } = reading;
     if (pages.some((page) => page.cached)) {
-      if (!this._isReached) listing.stayOffline(pages[0] && { page: pages[0], photoFallback });
+      if (!this._isReached) listing.stayOffline(moment, pages[0] && { page: pages[0], photoFallback });
       return this._giveUp(moment, true);
     }
     this._part = undefined;
-    if (new Set(pages.map((page) => page.revision)).size > 1) {
-      replica.observe(undefined, moment);
-      readRetry.request(moment.context, { listing: true });
-      stale.listingTold = true;
-      return true;
-    }
-    replica.observe(pages[0]?.revision, moment);
-    this._show(reading, moment);
-    return true;
+    const revisions = new Set(pages.map((page) => page.revision));
+    replica.observe(revisions.size === 1 ? pages[0]?.revision : undefined, moment);
+    if (revisions.size === 1) listing.replace(pages, moment, photoFallback);
+    else revalidation.queue({ listing: true });
+    notify();
+    return 'read';
   }
 
-  private _giveUp(moment: CatalogMoment, mayPass: boolean): false {
+  private _giveUp(moment: CatalogMoment, mayPass: boolean): 'lost' {
     this._hub.replica.observe(undefined, moment);
     if (mayPass) this._hub.revalidation.retryListing(moment);
-    return false;
+    return 'lost';
   }
 
   /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
@@ -107,7 +102,7 @@ export class ListingSnapshot {
   }
 
   private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
-    const { repository, listing, stale } = this._hub;
+    const { repository, listing } = this._hub;
     if (this._part?.source.key !== source.key || !this._part.moment.isCurrent)
       this._part = { source, moment, pages: new Map() };
     const arrived = this._part.pages;
@@ -125,26 +120,9 @@ export class ListingSnapshot {
       const rest = Math.max(listing.state.loadedPages, 1) - pages.length;
       const numbers = Array.from({ length: Math.min(rest, pagesAtOnce) }, (_, at) => pages.length + at + 1);
       pages.push(...(await Promise.all(numbers.map(read))));
-      if (!moment.isRequestCurrent) return undefined;
-      if (!moment.isAccountCurrent || !listing.admit(moment)) {
-        stale.listing = true;
-        return undefined;
-      }
+      const isWanted = moment.isRequestCurrent && moment.isAccountCurrent;
+      if (!isWanted || !listing.admit(moment)) return undefined;
     }
     return pages;
-  }
-
-  private _show({ pages, photoFallback }: Reading, moment: CatalogMoment): void {
-    const { listing, stale, shownIds, notify } = this._hub;
-    const before = listing.state.products;
-    const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
-    // These are read, before the listing asks once more for those of them that were gone.
-    if (moment.isCatalogCurrent) for (const id of shown) stale.products.delete(id);
-    listing.replace(pages, moment, photoFallback);
-    // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
-    const left = before.filter(({ id }) => !shown.has(id));
-    for (const { id } of left) (shownIds.has(id) ? stale.products : stale.doubted).add(id);
-    if (!moment.isCatalogCurrent) stale.listingTold = true;
-    notify();
   }
 }

@@ -171,6 +171,33 @@ test('a kept copy counts until the shop speaks of the product, and what was hand
   expect(before.size).toBe(1);
 });
 
+test('the answer counts for which the shop was asked last, and only one asked for after a change is up to date', () => {
+  const { memory } = newMemory();
+  const state = () => [memory.get(1)?.price, memory.staleSince(1)];
+  const answer = (price: string, asked: number) =>
+    memory.remember([product(1, { prices: { price } })], { asked });
+  answer('10', 0);
+  expect(state()).toEqual([10, undefined]);
+  memory.outdate([1]);
+  answer('20', 0);
+  expect([...state(), memory.isNamed(1)]).toEqual([20, 1, true]);
+  answer('30', 1);
+  answer('20', 0);
+  expect(state()).toEqual([30, undefined]);
+  memory.outdate();
+  expect([...state(), memory.isNamed(1)]).toEqual([30, 2, false]);
+});
+
+test('what is known from an earlier run is out of date once the start has read what it reads', () => {
+  const { memory } = newMemory();
+  memory.recall([product(1)]);
+  memory.remember([product(2)]);
+  const stale = () => [1, 2].map((id) => memory.staleSince(id));
+  expect(stale()).toEqual([undefined, undefined]);
+  memory.outdateKept();
+  expect(stale()).toEqual([0, undefined]);
+});
+
 test('removed products stay away, and an unchanged copy stays the same object', () => {
   const { memory } = newMemory();
   const heard: (readonly Product[])[] = [];
@@ -181,5 +208,5 @@ test('removed products stay away, and an unchanged copy stays the same object', 
   expect(memory.get(1)).toBe(known);
   memory.remove(1);
   memory.remember([product(1)]);
-  expect([memory.known.size, heard]).toEqual([0, [[known], [known]]]);
+  expect([memory.known.size, heard]).toEqual([0, [[known]]]);
 });

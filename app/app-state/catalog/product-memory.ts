@@ -3,21 +3,34 @@ import type { ProductDetails } from '../../data/product-details.ts';
 import type { Product } from '../../domain/product.ts';
 import { knowsMore, type Teller, toldBy, withNewerCopy } from '../../domain/product-copy.ts';
 
-/** `isNews` when the shop has said it, and not this phone. */
-type UpdateListener = (updated: ReadonlyMap<number, Product>, isNews: boolean) => void;
+type UpdateListener = (updated: ReadonlyMap<number, Product>) => void;
+
+interface Told {
+  readonly by?: Teller;
+  /** In which `generation` the shop was asked; the present one when not given. */
+  readonly asked?: number;
+}
+
+/** Stand for the generation of copies from an earlier run: of any, and of those that are renewed with every change. */
+const kept = -2;
+const keptNewest = -1;
 
 /**
- * The newest copy of every product that was seen, so that all places show one and the same. A copy in which
- * nothing changes stays the same object. Whoever learns something of a product tells it here.
+ * The newest copy of every product that was seen, so that all places show one and the same, and whether it is out of date.
+ * Of two answers the one counts for which the shop was asked later, whichever comes last. A copy in which nothing changes
+ * stays the same object.
  */
 export class ProductMemory {
   /** In the order in which they were first seen. */
   private readonly _newest = new Map<number, Product>();
   /** The copy that was handed out, until something changes. */
   private _known: ReadonlyMap<number, Product> | undefined;
-  /** Products of which the shop has said nothing in this run, and whether their copies are certain to be the newest. */
-  private readonly _recalled = new Map<number, boolean>();
   private readonly _removed = new Set<number>();
+  private _generation = 0;
+  /** In which generation each copy was asked for, and in which each product has changed. */
+  private readonly _asked = new Map<number, number>();
+  private readonly _changed = new Map<number, number>();
+  private _allChanged = kept;
   private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
   private _onDoubt: ((productIds: readonly number[]) => void) | undefined;
@@ -37,6 +50,11 @@ export class ProductMemory {
     return this._removed;
   }
 
+  /** How often the catalog has changed. */
+  get generation(): number {
+    return this._generation;
+  }
+
   get(id: number): Product | undefined {
     return this._newest.get(id);
   }
@@ -46,7 +64,7 @@ export class ProductMemory {
     return this._newest.get(product.id) ?? product;
   }
 
-  /** Hears of every product that is remembered, with its newest copy. */
+  /** Hears of every product that has a newer copy. */
   onUpdate(listener: UpdateListener): void {
     this._listeners.push(listener);
   }
@@ -59,8 +77,8 @@ export class ProductMemory {
     this._onDoubt = listener;
   }
 
-  /** Takes in what the shop has just said, in a list or `by` somebody who knows more. */
-  remember(products: Iterable<Product>, { by = 'row' }: { by?: Teller } = {}): void {
+  /** Takes in what the shop has said, in a list or `by` somebody who knows more. */
+  remember(products: Iterable<Product>, { by = 'row', asked = this._generation }: Told = {}): void {
     const updated = new Map<number, Product>();
     const doubtful: number[] = [];
     for (const row of products) {
@@ -70,47 +88,41 @@ export class ProductMemory {
         continue;
       }
       const known = this._newest.get(id);
-      if (known && by === 'row' && !sameCommerce(known, row)) {
+      if (known && by === 'row' && asked >= this._askedFor(id) && !sameCommerce(known, row)) {
         this._details.invalidateProducts(new Set([id, familyIdOf(row)]));
       }
-      const copy = row === known ? row : toldBy(by, row.withoutSearchMatch);
-      const newest = known ? withNewerCopy(known, copy) : copy;
-      this._recalled.delete(id);
-      this._keep(id, newest);
-      updated.set(id, newest);
+      const newest = this._take(row === known ? row : toldBy(by, row.withoutSearchMatch), asked);
+      if (newest) updated.set(id, newest);
     }
-    this._tell(updated, true);
+    this._tell(updated);
     if (doubtful.length > 0) this._onDoubt?.(doubtful);
   }
 
   /**
    * Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing
-   * since; those that are `renewed` with every change also against all others. One that knows more adds that in any case.
+   * since; those that are `renewed` with every change also where its word is out of date.
    */
   recall(products: Iterable<Product>, { renewed = false } = {}): void {
     const updated = new Map<number, Product>();
     for (const product of products) {
       const { id } = product;
-      const known = this._newest.get(id);
-      const isOutdone = known && (this._recalled.get(id) ?? true) && !(renewed && this._recalled.has(id));
-      if (this._removed.has(id) || (isOutdone && !knowsMore(product, known))) continue;
-      const copy = product.withoutSearchMatch;
-      const newest = known ? (isOutdone ? withNewerCopy(copy, known) : withNewerCopy(known, copy)) : copy;
-      if (!isOutdone) this._recalled.set(id, renewed);
-      this._keep(id, newest);
-      if (known && newest !== known) updated.set(id, newest);
+      if (this._removed.has(id)) continue;
+      const wasKnown = this._newest.has(id);
+      const newest = this._take(product.withoutSearchMatch, renewed ? keptNewest : kept);
+      if (newest && wasKnown) updated.set(id, newest);
     }
-    this._tell(updated, false);
+    this._tell(updated);
   }
 
   /** The shop has said nothing of the product in this run. */
   isRecalled(id: number): boolean {
-    return this._recalled.has(id);
+    return this._newest.has(id) && this._askedFor(id) < 0;
   }
 
   /** The shop no longer has the product. */
   remove(id: number): void {
     this._removed.add(id);
+    this._asked.delete(id);
     if (this._newest.delete(id)) this._known = undefined;
   }
 
@@ -119,14 +131,52 @@ export class ProductMemory {
     return this._removed.delete(id);
   }
 
-  private _tell(updated: ReadonlyMap<number, Product>, isNews: boolean): void {
-    if (updated.size > 0) for (const listener of this._listeners) listener(updated, isNews);
+  /** The catalog has changed: these products, or all. Only who asks from now on hears how they are. */
+  outdate(ids?: Iterable<number>): void {
+    this._generation++;
+    for (const id of ids ?? []) this._changed.set(id, this._generation);
+    if (ids) return;
+    this._allChanged = this._generation;
+    this._changed.clear();
   }
 
-  private _keep(id: number, product: Product): void {
-    if (this._newest.get(id) === product) return;
-    this._newest.set(id, product);
+  /** What is known from an earlier run is old from now on. */
+  outdateKept(): void {
+    this._allChanged = Math.max(this._allChanged, 0);
+  }
+
+  /** The generation in which the product has changed, if nobody has asked for it since. */
+  staleSince(id: number): number | undefined {
+    const changed = Math.max(this._allChanged, this._changed.get(id) ?? kept);
+    return this._askedFor(id) < changed ? changed : undefined;
+  }
+
+  /** It is out of date, and the shop has named it. */
+  isNamed(id: number): boolean {
+    return this._askedFor(id) < (this._changed.get(id) ?? kept);
+  }
+
+  private _askedFor(id: number): number {
+    return this._asked.get(id) ?? kept;
+  }
+
+  /** Gives the newest copy if there is a newer one now. */
+  private _take(copy: Product, asked: number): Product | undefined {
+    const { id } = copy;
+    const known = this._newest.get(id);
+    const isNewer =
+      asked >= this._askedFor(id) || (asked === keptNewest && this.staleSince(id) !== undefined);
+    if (known && !isNewer && !knowsMore(copy, known)) return undefined;
+    if (isNewer) this._asked.set(id, asked);
+    const newest = !known ? copy : isNewer ? withNewerCopy(known, copy) : withNewerCopy(copy, known);
+    if (newest === known) return undefined;
+    this._newest.set(id, newest);
     this._known = undefined;
+    return newest;
+  }
+
+  private _tell(updated: ReadonlyMap<number, Product>): void {
+    if (updated.size > 0) for (const listener of this._listeners) listener(updated);
   }
 }
 

@@ -2,12 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import { CatalogMarks } from './catalog-marks.ts';
+import { ProductMemory } from './product-memory.ts';
 import { ReplicaSchedule } from './replica-schedule.ts';
 
 const clock = new FakeClock();
 let runs: string[];
 let hub: ReturnType<typeof newHub>;
 let schedule: ReplicaSchedule;
+const memory = new ProductMemory({ invalidateProducts: () => undefined });
 
 function newHub() {
   return {
@@ -112,11 +114,11 @@ test('a repair starts only when one is possible', async () => {
 });
 
 test('a revision that the offline catalog lacks has it renewed, unless the question is old by now', async () => {
-  const marks = new CatalogMarks({ sessionIdentity: undefined });
+  const marks = new CatalogMarks({ sessionIdentity: undefined }, memory);
   const moment = marks.now();
   schedule.observe('r2', moment);
   expect(await runsAfter(10_000)).toEqual(['sync']);
-  marks.catalogChanged();
+  memory.outdate();
   schedule.observe('r3', moment);
   hub.repository.isBehind = false;
   schedule.observe('r3', marks.now());
@@ -124,7 +126,7 @@ test('a revision that the offline catalog lacks has it renewed, unless the quest
 });
 
 test('as soon as the shop is out of reach the offline catalog is made ready for searches', async () => {
-  const marks = new CatalogMarks({ sessionIdentity: undefined });
+  const marks = new CatalogMarks({ sessionIdentity: undefined }, memory);
   hub.repository.isBehind = false;
   schedule.observe('r2', marks.now());
   expect(await runsAfter(0)).toEqual([]);

@@ -41,6 +41,8 @@ export class ProductLoader {
   private readonly _hub: Surroundings;
   /** The details that were handed out last, so that an unchanged product stays the same object. */
   private readonly _shown = new Map<number, Detail>();
+  /** In which generation of the catalog each document was asked for; none for those that were kept. */
+  private readonly _asked = new WeakMap<JsonObject, number>();
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -53,13 +55,14 @@ export class ProductLoader {
     if (forceRefresh) details.invalidate([key]);
     const before = details.value(key);
     let document: JsonObject;
-    let answer: JsonObject | undefined;
-    let known: Product | undefined;
+    let hasAnswered = false;
     try {
       document = await details.load(key, async () => {
-        known = memory.get(id);
-        answer = (await repository.product(id)).json;
-        return answer;
+        const { generation } = memory;
+        const { json } = await repository.product(id);
+        hasAnswered = true;
+        if (!isReplicaAnswer(json)) this._asked.set(json, generation);
+        return json;
       });
     } catch (error) {
       if (isMissing(error)) {
@@ -70,22 +73,17 @@ export class ProductLoader {
       if (!allowSummary || isRefusal(error) || !summary?.isPublicCatalogItem) throw error;
       return summary;
     }
-    const isFresh = details.isFreshValue(key, document);
     const wasRemoved = memory.readmit(id);
-    if (document !== before || wasRemoved) {
-      // A change may have overtaken the answer: it still counts when nobody has said anything newer.
-      const isNewest = known && memory.get(id) === known && document === answer && !isReplicaAnswer(document);
-      if (isFresh || isNewest) memory.remember([new Product(document)], { by: 'page' });
-      else this._recall(document);
-      notify();
-    }
-    return (isFresh ? undefined : memory.get(id)) ?? new Product(document);
+    const isNew = document !== before || wasRemoved;
+    if (isNew || hasAnswered) this._learn(document);
+    if (isNew) notify();
+    return (details.isFreshValue(key, document) ? undefined : memory.get(id)) ?? new Product(document);
   }
 
   /** Takes up what this phone has kept of the product's page; false when there is nothing. */
   async restore(id: number): Promise<boolean> {
     const document = await this._hub.details.restore(ProductDetails.productKey(id));
-    if (document) this._recall(document);
+    if (document) this._learn(document);
     return document !== undefined;
   }
 
@@ -132,8 +130,11 @@ export class ProductLoader {
     cart.projectCatalogProducts([new Product(json)]);
   }
 
-  private _recall(document: JsonObject): void {
-    this._hub.memory.recall([toldBy('page', new Product(document))]);
+  private _learn(document: JsonObject): void {
+    const { memory } = this._hub;
+    const asked = this._asked.get(document);
+    if (asked === undefined) memory.recall([toldBy('page', new Product(document))]);
+    else memory.remember([new Product(document)], { by: 'page', asked });
   }
 
   private _keep(id: number, detail: Detail): void {

@@ -25,6 +25,8 @@ export class ProductModels {
   private readonly _items = new WeakMap<JsonObject, readonly Product[]>();
   /** The lists that were handed out last, by document. */
   private readonly _shown = new WeakMap<JsonObject, readonly Product[]>();
+  /** In which generation of the catalog each document was asked for; none for those that were kept. */
+  private readonly _asked = new WeakMap<JsonObject, number>();
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -76,26 +78,15 @@ export class ProductModels {
     const { id } = product;
     const key = ProductDetails.modelsKey(id);
     const before = details.value(key);
-    let answer: JsonObject | undefined;
-    let known: ReadonlyMap<number, Product> = new Map();
     try {
       const document = await details.load(key, async () => {
         const newest = loader.detail(id) ?? product;
-        known = memory.known;
-        answer = await repository.productModels(newest, this.hasRoute(newest));
+        const { generation } = memory;
+        const answer = await repository.productModels(newest, this.hasRoute(newest));
+        if (!isReplicaAnswer(answer)) this._asked.set(answer, generation);
         return answer;
       });
-      const models = this._itemsOf(document);
-      if (details.isFreshValue(key, document)) {
-        memory.remember(models, { by: 'family' });
-      } else {
-        // A change may have overtaken the answer: it still counts for models of which nobody has said anything newer.
-        const isNewest = ({ id }: Product) => known.has(id) && memory.get(id) === known.get(id);
-        if (document === answer && !isReplicaAnswer(document)) {
-          memory.remember(models.filter(isNewest), { by: 'family' });
-        }
-        this._recall(document);
-      }
+      this._learn(document);
       if (this._failed.delete(id) || document !== before) notify();
     } catch {
       this.markFailed(id); // the page shows it and offers another try
@@ -105,7 +96,7 @@ export class ProductModels {
   /** Takes up what this phone has kept of the product's models; false when there is nothing. */
   async restore(productId: number): Promise<boolean> {
     const document = await this._hub.details.restore(ProductDetails.modelsKey(productId));
-    if (document) this._recall(document);
+    if (document) this._learn(document);
     return document !== undefined;
   }
 
@@ -133,10 +124,12 @@ export class ProductModels {
     return items;
   }
 
-  /** Adds what the models say to shorter copies of them, such as those in the cart. */
-  private _recall(document: JsonObject): void {
+  /** What was kept only adds to shorter copies of the models, such as those in the cart. */
+  private _learn(document: JsonObject): void {
     const { memory } = this._hub;
-    const known = this._itemsOf(document).filter(({ id }) => memory.get(id));
-    memory.recall(known.map((model) => toldBy('family', model)));
+    const models = this._itemsOf(document);
+    const asked = this._asked.get(document);
+    if (asked !== undefined) memory.remember(models, { by: 'family', asked });
+    else memory.recall(models.filter(({ id }) => memory.get(id)).map((model) => toldBy('family', model)));
   }
 }
