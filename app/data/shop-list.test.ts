@@ -1,6 +1,5 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type Clock, systemClock } from '../base/clock.ts';
 import { type Deferred, deferred } from '../base/deferred.ts';
 import { AuthFailure } from './session/auth-failure.ts';
 import { type ListedPage, ShopList } from './shop-list.ts';
@@ -15,24 +14,11 @@ type Page = ListedPage<Entry>;
 const perPage = 3;
 const busy = new AuthFailure(503, '');
 
-/** On which no pause takes time. */
-const quickClock: Clock = {
-  ...systemClock,
-  after(_, action) {
-    queueMicrotask(action);
-    return { active: false, cancel: () => undefined };
-  },
-};
-
 /** A list whose answers the test gives, in any order. */
 class Entries extends ShopList<Entry> {
   shop: readonly Entry[] = [6, 5, 4, 3, 2, 1].map((id) => ({ id, edition: 0 }));
   readonly questions: { readonly page: number; readonly answer: Deferred<Page> }[] = [];
   private readonly _kept = new Map<number, Page>();
-
-  constructor() {
-    super(quickClock);
-  }
 
   get hasNewest(): boolean {
     return this.shop.slice(0, perPage).every((entry, place) => this.items[place] === entry);
@@ -107,9 +93,10 @@ test('whatever fails, and in whatever order answers come, a list with nothing mi
         if (list.isCutOff) void list.heal();
         await list.answer(0);
       } while (list.questions.length > 0 || list.isCutOff);
-      const { hasNewest, loading, loadingMore, error, items } = list;
-      expect({ hasNewest, loading, loadingMore, error }).toEqual({
+      const { hasNewest, cached, loading, loadingMore, error, items } = list;
+      expect({ hasNewest, cached, loading, loadingMore, error }).toEqual({
         hasNewest: true,
+        cached: false,
         loading: false,
         loadingMore: false,
         error: undefined,

@@ -1,6 +1,5 @@
-import { Generation } from '../base/generation.ts';
 import { olderThan } from '../base/older-than.ts';
-import { isPassing } from './passing-failure.ts';
+import { isPassing } from './shop-failures.ts';
 import { ShopReading } from './shop-reading.ts';
 
 /** One page of a list, as the shop tells it. */
@@ -15,8 +14,8 @@ export interface ListedPage<Item> {
 }
 
 /**
- * A list that the shop tells page by page. News bring the first page anew and leave the shopper at her place, as long
- * as that makes no gap; when she asks for it herself, the list begins anew.
+ * Paginated list. News bring the first page anew and leave the shopper at her place, as long as that makes no gap; when
+ * she asks for it herself, the list begins anew.
  */
 export abstract class ShopList<
   Item,
@@ -24,14 +23,15 @@ export abstract class ShopList<
 > extends ShopReading<Page> {
   private _items: readonly Item[] = [];
   private _cached = false;
-  /** What is shown was remembered as a whole, not read page by page. */
-  private _isRecalled = false;
-  private _nextPage: number | undefined;
-  private readonly _nextReadings = new Generation();
-  private _isReadingNext = false;
-  private _isNextWanted = false;
-  /** Why the page after those that are shown is missing, if that has failed last. */
-  private _nextFailure: unknown;
+  private _next: number | undefined;
+  private _isLoadingMore = false;
+  /** The next first page takes the place of everything. */
+  private _beginsAnew = true;
+  /**
+   * Pages that are missing or came from the phone, because the shop was out of reach or busy. The first has no number.
+   * A list that begins anew has a new set: whatever was asked before does not belong to it.
+   */
+  private _old = new Set<number | undefined>();
 
   /** Asks the shop for a page: the first one when none is named. */
   protected abstract readPage(page: number | undefined): Promise<Page>;
@@ -49,42 +49,42 @@ export abstract class ShopList<
   }
 
   get hasMore(): boolean {
-    return this._nextPage !== undefined;
+    return this._next !== undefined;
   }
 
   /** The shopper waits for the next page. */
   get loadingMore(): boolean {
-    return this._isReadingNext && this._isNextWanted;
+    return this._isLoadingMore;
+  }
+
+  override get isCutOff(): boolean {
+    return super.isCutOff || this._old.size > 0;
   }
 
   /** Reads the list anew, or with `more` the page after the last that is there. */
   override async load({ more = false } = {}): Promise<void> {
-    if (!more) return super.load();
-    if (!this.hasMore) return; // who nears the end of all that there is has asked for nothing
-    this._isNextWanted = true;
+    if (!more) {
+      this._beginsAnew = true;
+      return super.load();
+    }
+    if (this._next === undefined || this.loading || this.loadingMore) return;
+    this._isLoadingMore = true;
     this.fail(undefined);
-    await this._readNext();
+    await this._readLater(this._next);
   }
 
-  /** After a failure: reads what has failed. */
-  retry(): Promise<void> {
-    return this.load({ more: this._lacksNext && this.hasMore });
-  }
-
-  override heal(): Promise<void> {
-    return isPassing(this._nextFailure) ? this._readNext() : super.heal();
-  }
-
-  override dispose(): void {
-    this._dropNext();
-    super.dispose();
+  /** Reads the first page, then those after it that are missing or came from the phone. */
+  override async heal(): Promise<void> {
+    await super.heal();
+    for (const page of [...this._old]) {
+      if (super.isCutOff) return;
+      if (page !== undefined && this._old.has(page)) await this._readLater(page);
+    }
   }
 
   protected override startOver(): void {
     super.startOver();
-    this._dropNext();
-    this._nextPage = undefined;
-    this._nextFailure = undefined;
+    this._beginAnew();
     this._items = [];
   }
 
@@ -95,84 +95,66 @@ export abstract class ShopList<
   }
 
   /** Takes what a page tells besides its items. */
-  protected accept({ cached = false, isCutOff = false }: Page): void {
+  protected accept({ cached = false }: Page): void {
     this._cached = cached;
-    this._isRecalled = false;
-    this.isOld ||= isCutOff;
-    this.isCutOff = this.isOld || isPassing(this._nextFailure);
   }
 
   /** Shows what the phone remembers until the shop tells more. */
   protected recall(items: readonly Item[]): void {
     if (items.length === 0) return;
     this._cached = true;
-    this._isRecalled = true;
+    this._beginsAnew = true;
     this.show(items);
     this.notifyListeners();
   }
 
   protected override ask(): Promise<Page> {
-    this._nextFailure = undefined;
     return this.readPage(undefined);
   }
 
   protected override take(page: Page): void {
-    const staysAtPlace = !this.isAwaited && !this._isRecalled && page.next !== undefined;
-    const older = staysAtPlace
-      ? olderThan(page.items, this._items, (item) => this.keyOf(item) || item)
-      : undefined;
-    if (!older) this._forgetNext();
+    const older =
+      this._beginsAnew || page.next === undefined
+        ? undefined
+        : olderThan(page.items, this._items, (item) => this.keyOf(item) || item);
+    if (!older) this._beginAnew();
+    this._beginsAnew = false;
+    this._mark(undefined, page);
     this.accept(page);
     this.show([...page.items, ...(older ?? [])]);
-    if (!older?.length) this._nextPage = page.next;
+    if (!older?.length) this._next = page.next;
   }
 
-  private get _lacksNext(): boolean {
-    return this._nextFailure !== undefined;
+  private _beginAnew(): void {
+    if (this._old.size > 0) this.fail(undefined); // what was said of them no longer matters
+    this._old = new Set();
+    this._next = undefined;
+    this._isLoadingMore = false;
   }
 
-  /** What has become of the next page no longer matters. */
-  private _forgetNext(): void {
-    this._dropNext();
-    if (this._lacksNext) this.fail(undefined);
-    this._nextFailure = undefined;
+  private _mark(page: number | undefined, { isCutOff = false }: Pick<Page, 'isCutOff'>): void {
+    if (isCutOff) this._old.add(page);
+    else this._old.delete(page);
   }
 
-  private async _readNext(): Promise<void> {
-    const { _nextPage: next } = this;
-    if (this._isReadingNext || next === undefined || !this.isWanted || this.disposed) return;
-    const run = this._nextReadings.next();
-    this._isReadingNext = true;
-    this.notifyListeners();
+  private async _readLater(page: number): Promise<void> {
+    const { _old: old } = this;
+    let failure: string | undefined;
     try {
-      const page = await this.readPage(next);
-      if (run.stale) return;
-      this._nextFailure = undefined;
-      if (this.isWanted) {
-        const { cached } = this;
-        this.accept(page);
-        this._cached ||= cached;
-        this.show([...this._items, ...page.items]);
-        this._nextPage = page.next;
-      }
-      this._endNext(undefined);
+      const answer = await this.readPage(page);
+      if (old !== this._old || !this.isWanted) return;
+      const { _cached: wasCached } = this;
+      this._mark(page, answer);
+      this.accept(answer);
+      this._cached ||= wasCached;
+      this.show([...this._items, ...answer.items]);
+      if (page === this._next) this._next = answer.next;
     } catch (error) {
-      if (run.stale) return;
-      this.isCutOff = this.isOld || isPassing(error);
-      this._nextFailure = error;
-      this._endNext(this.isWanted ? this.explain(error) : undefined);
+      if (old !== this._old || !this.isWanted) return;
+      this._mark(page, { isCutOff: isPassing(error) });
+      failure = this.explain(error);
     }
-  }
-
-  private _endNext(error: string | undefined): void {
-    this._dropNext();
-    this.fail(error);
-  }
-
-  /** Whoever waited for the next page sees the list begin anew, or has it. */
-  private _dropNext(): void {
-    this._nextReadings.end();
-    this._isReadingNext = false;
-    this._isNextWanted = false;
+    this._isLoadingMore = false;
+    this.fail(failure);
   }
 }

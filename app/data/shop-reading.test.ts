@@ -6,7 +6,6 @@ import { ShopReading } from './shop-reading.ts';
 
 /** Shows what the shop says; the test answers. */
 class Words extends ShopReading<string> {
-  declare readonly clock: FakeClock;
   isWanted = true;
   shown: string | undefined;
   readonly asked: Deferred<string>[] = [];
@@ -38,39 +37,20 @@ class Words extends ShopReading<string> {
 }
 
 test('news during a reading ask for exactly one more, and the answer on its way is shown', async () => {
-  const words = new Words(new FakeClock());
+  const words = new Words();
   void words.renew();
   await settle();
   for (let news = 0; news < 100; news++) void words.renew();
   await settle();
   expect(words.asked).toHaveLength(1);
   await words.answer(0, 'first');
-  expect(words.shown).toBe('first');
-  await words.clock.advance(500);
-  expect(words.asked).toHaveLength(2);
+  expect([words.shown, words.asked.length]).toEqual(['first', 2]);
   await words.answer(1, 'second');
-  expect(words.shown).toBe('second');
-  expect(words.asked).toHaveLength(2);
-});
-
-test('in a storm of news readings take a breath, which the shopper need not wait for', async () => {
-  const clock = new FakeClock();
-  const words = new Words(clock);
-  const news = clock.every(100, () => void words.renew());
-  const answers = clock.every(100, () => words.asked.at(-1)?.resolve('news'));
-  await clock.advance(10_000);
-  expect(words.asked.length).toBeGreaterThan(4);
-  expect(words.asked.length).toBeLessThan(10);
-  const before = words.asked.length;
-  void words.load();
-  await clock.advance(100);
-  expect(words.asked.length).toBe(before + 1);
-  news.cancel();
-  answers.cancel();
+  expect([words.shown, words.asked.length]).toEqual(['second', 2]);
 });
 
 test('only the shopper’s own question shows that it is under way, and ends with the answer to it', async () => {
-  const words = new Words(new FakeClock());
+  const words = new Words();
   expect(words.loading).toBe(true); // as long as nothing has come at all
   void words.renew();
   await settle();
@@ -89,24 +69,23 @@ test('only the shopper’s own question shows that it is under way, and ends wit
   expect([words.shown, words.loading, isAnswered]).toEqual(['newer', false, true]);
 });
 
-test('who asks again has an answer at once, although the question before still hangs', async () => {
-  const words = new Words(new FakeClock());
-  let ended = 0;
-  void words.load().then(() => ended++);
-  await words.clock.advance(2000);
-  void words.load().then(() => ended++);
-  expect(words.asked).toHaveLength(1); // that answer may just take its time
-  await words.clock.advance(8000);
-  void words.load().then(() => ended++);
-  await words.answer(1, 'there');
-  expect([words.shown, words.loading, words.asked.length, ended]).toEqual(['there', false, 2, 3]);
-  await words.answer(0, 'late');
-  expect(words.shown).toBe('there');
+test('who pulls every 5 s on a line that needs 6 sees answers, and never an older one after a newer', async () => {
+  const clock = new FakeClock();
+  const words = new Words();
+  const seen: (string | undefined)[] = [];
+  for (let pull = 0; pull < 5; pull++) {
+    void words.load();
+    clock.after(pull === 2 ? 12_000 : 6000, () => words.asked[pull]?.resolve(`answer ${pull}`));
+    await clock.advance(5000);
+    seen.push(words.shown);
+  }
+  expect(seen).toEqual([undefined, 'answer 0', 'answer 1', 'answer 1', 'answer 3']);
+  await clock.advance(10_000);
+  expect([words.shown, words.loading]).toEqual(['answer 4', false]);
 });
 
 test('a failure tells whether it heals by itself; it stays in sight until something has come', async () => {
-  const clock = new FakeClock();
-  const words = new Words(clock);
+  const words = new Words();
   void words.load();
   await words.answer(0, new AuthFailure(503, ''));
   expect([words.error, words.isCutOff, words.loading]).toEqual(['failed', true, false]);
@@ -115,7 +94,6 @@ test('a failure tells whether it heals by itself; it stays in sight until someth
   expect(words.error).toBe('failed');
   await words.answer(1, 'there');
   expect([words.error, words.isCutOff, words.shown]).toEqual([undefined, false, 'there']);
-  await clock.advance(5000);
   void words.renew();
   await settle();
   await words.answer(2, new AuthFailure(403, ''));
@@ -123,7 +101,7 @@ test('a failure tells whether it heals by itself; it stays in sight until someth
 });
 
 test('a moment’s trouble with what nobody has asked for is told only when it goes on', async () => {
-  const words = new Words(new FakeClock());
+  const words = new Words();
   void words.load();
   await words.answer(0, 'there');
   void words.renew();
@@ -131,14 +109,23 @@ test('a moment’s trouble with what nobody has asked for is told only when it g
   await words.answer(1, new AuthFailure(503, ''));
   expect([words.error, words.isCutOff]).toEqual([undefined, true]);
   const healing = words.heal();
-  await words.clock.advance(500);
+  await settle();
   await words.answer(2, new AuthFailure(503, ''));
   await healing;
   expect([words.error, words.shown]).toEqual(['failed', 'there']);
 });
 
+test('what a newer question could not bring stays missing, although an older one is answered after it', async () => {
+  const words = new Words();
+  void words.load();
+  void words.load();
+  await words.answer(1, new AuthFailure(503, ''));
+  await words.answer(0, 'older');
+  expect([words.shown, words.isCutOff, words.loading]).toEqual(['older', true, false]);
+});
+
 test('an answer to another question, or for somebody who has left, is not shown', async () => {
-  const words = new Words(new FakeClock());
+  const words = new Words();
   void words.load();
   await settle();
   void words.anew();

@@ -1,4 +1,5 @@
 import type { Listenable } from '../../base/change-notifier.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import type { Place } from '../../toolkit/pages/view-place.ts';
 import { whileSeen } from '../../toolkit/pages/while-seen.ts';
 import type { AppState } from '../app-state.ts';
@@ -32,6 +33,9 @@ export interface Renewable {
   renew(): unknown;
 }
 
+/** A storm of news is read once at its beginning, then once in so long. */
+const pauseMs = 1000;
+
 /** Has `data` renewed whenever there is news of these kinds; unseen pages wait. Returns the function that ends that. */
 export function followNews(
   hub: Hub,
@@ -41,10 +45,11 @@ export function followNews(
 ): () => void {
   const read = () => kinds.map((kind) => news[kind](hub)).join();
   let known = read();
+  const renewal = new PacedAction(hub.auth.shopClock, pauseMs, () => void data.renew());
   const look = () => {
     if (known === read()) return;
     known = read();
-    void data.renew();
+    renewal.request();
   };
   const sources = [hub, ...(kinds.includes('catalog') ? [hub.catalogChangeCount] : [])];
   return whileSeen(place, () => {

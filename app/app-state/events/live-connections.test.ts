@@ -335,7 +335,7 @@ describe('orders', () => {
   let shown: string[];
   const announce = async (id = eventId) => {
     hints.announce('order.updated', id);
-    await scene.settle();
+    await scene.settle(1000);
     return shown.splice(0);
   };
 
@@ -410,7 +410,7 @@ describe('orders', () => {
   test('the oldest of more than a hundred is given up', async () => {
     inbox = () => undefined;
     for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);
-    await scene.settle();
+    await scene.settle(1000);
     let asked: readonly string[] = [];
     inbox = (path) => {
       asked = path.split(',');

@@ -1,9 +1,9 @@
 import { Broadcast } from '../../base/broadcast.ts';
 import type { Clock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { type AccountEventKind, orderKind } from '../../data/live/event-kinds.ts';
-import { ReadingPace } from '../../data/reading-pace.ts';
 import type { Notice } from '../../features/notices/notice.ts';
 import type { OrderNotice } from '../../features/notices/order-notice.ts';
 import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
@@ -33,6 +33,7 @@ interface Surroundings {
 const kinds: ReadonlySet<string> = new Set<AccountEventKind>([orderKind, 'notification.created']);
 const mostEvents = 100;
 const newFor = 120_000;
+const pauseMs = 1000;
 
 /** An order event says only that something has happened. This finds out what, and has one notice shown for it. */
 export class OrderHints {
@@ -42,7 +43,7 @@ export class OrderHints {
   private readonly _clock: Clock;
   private readonly _recover: typeof recoverOrderNotices;
   private readonly _gate: EventDeliveryGate;
-  private readonly _pace: ReadingPace;
+  private readonly _checks: PacedAction;
   private readonly _pending = new Set<string>();
   private _isChecking = false;
 
@@ -51,7 +52,7 @@ export class OrderHints {
     this._clock = clock;
     this._recover = recover;
     this._gate = new EventDeliveryGate({ clock });
-    this._pace = new ReadingPace(clock);
+    this._checks = new PacedAction(clock, pauseMs, () => void this._check());
   }
 
   /** Takes note of an event; only those about orders matter here, and each one once. */
@@ -63,11 +64,8 @@ export class OrderHints {
     if (!mayBeShown || !kinds.has(kind) || eventId === undefined) return;
     if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
     this._pending.add(eventId);
-    this._pace.note();
     dropOldest(this._pending, mostEvents);
-    if (this._isChecking) return;
-    this._isChecking = true;
-    queueMicrotask(() => void this._check());
+    this._checks.request();
   }
 
   /** Another account begins. */
@@ -76,15 +74,17 @@ export class OrderHints {
   }
 
   private async _check(): Promise<void> {
-    const { auth } = this._hub;
-    let goesOn = true;
-    while (goesOn && this._pending.size > 0) {
-      await this._pace.breathe();
-      if (!this._hub.foreground || auth.sessionIdentity === undefined) break;
-      goesOn = await this._checkBatch(new Set(this._pending), auth.sessionIdentity);
-      this._pace.rest();
-    }
+    if (this._isChecking) return;
+    this._isChecking = true;
+    await Promise.resolve(); // events seldom come alone
+    const { foreground, auth } = this._hub;
+    const { sessionIdentity } = auth;
+    const goesOn =
+      foreground &&
+      sessionIdentity !== undefined &&
+      (await this._checkBatch(new Set(this._pending), sessionIdentity));
     this._isChecking = false;
+    if (goesOn && this._pending.size > 0) this._checks.request();
   }
 
   /** False when nothing could be found out: then the events wait for the next one. */

@@ -1,4 +1,3 @@
-import type { Clock } from '../../base/clock.ts';
 import { intValue, type JsonObject, objectMap } from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
 import { listedObjects } from '../../data/listed-objects.ts';
@@ -23,8 +22,8 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
   private _keepsUnnamed = true;
 
   /** `keep` takes over the schema and writes down what is there. */
-  constructor(center: ConversationList['_center'], keep: ConversationList['_keep'], clock: Clock) {
-    super(clock);
+  constructor(center: ConversationList['_center'], keep: ConversationList['_keep']) {
+    super();
     this._center = center;
     this._keep = keep;
   }
@@ -102,8 +101,11 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     return intValue(id) > 0 ? String(intValue(id)) : '';
   }
 
+  protected override miss(): void {
+    this.offline = true;
+  }
+
   protected explain(error: unknown): string {
-    this.offline = this.isReading;
     return this._center.message(error);
   }
 }

@@ -1,4 +1,3 @@
-import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { NotStored } from '../../data/not-stored.ts';
@@ -37,10 +36,14 @@ export class ConversationReading extends ShopReading<Answer> {
   private _isTold = false;
   private _saved: Promise<void> = Promise.resolve();
 
-  constructor(thread: ConversationReading['_thread'], parts: ConversationParts, clock: Clock) {
-    super(clock);
+  constructor(thread: ConversationReading['_thread'], parts: ConversationParts) {
+    super();
     this._thread = thread;
     this._parts = parts;
+  }
+
+  override get isCutOff(): boolean {
+    return super.isCutOff || this._lacksOlder;
   }
 
   /** Takes up what the phone remembers. */
@@ -91,7 +94,6 @@ export class ConversationReading extends ShopReading<Answer> {
     } catch (error) {
       if (!isStale()) {
         this._lacksOlder = isPassing(error);
-        this.isCutOff ||= this._lacksOlder;
         this.fail(thread.message(error));
       }
     }
@@ -119,14 +121,15 @@ export class ConversationReading extends ShopReading<Answer> {
     void this._save();
   }
 
-  protected explain(error: unknown): string {
+  protected override miss(error: unknown): void {
     this.offline = true;
-    const isGone = hasStatus(error, 403, 404);
-    if (isGone && this._parts.threadId() !== undefined) {
-      this.learn({});
-      this.pages = new MessagePages();
-      void this._save();
-    }
+    if (!hasStatus(error, 403, 404) || this._parts.threadId() === undefined) return;
+    this.learn({});
+    this.pages = new MessagePages();
+    void this._save();
+  }
+
+  protected explain(error: unknown): string {
     return this._thread.message(error);
   }
 

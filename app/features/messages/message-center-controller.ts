@@ -1,4 +1,3 @@
-import { type Clock, systemClock } from '../../base/clock.ts';
 import { type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { ConversationList } from './conversation-list.ts';
 import type { MessageGateway } from './message-gateway.ts';
@@ -16,9 +15,9 @@ export class MessageCenterController extends ScopedMessages {
   restored = false;
   private readonly _list: ConversationList;
 
-  constructor(gateway: MessageGateway, store: MessageStore, { clock = systemClock }: { clock?: Clock } = {}) {
+  constructor(gateway: MessageGateway, store: MessageStore) {
     super(gateway, store);
-    this._list = new ConversationList(this, (schema) => this._keep(schema), clock);
+    this._list = new ConversationList(this, (schema) => this._keep(schema));
     this._list.addListener(() => this.changed());
   }
 
@@ -75,7 +74,7 @@ export class MessageCenterController extends ScopedMessages {
   }
 
   loadMore(): Promise<void> {
-    return this.loading || this.loadingMore ? Promise.resolve() : this._list.load({ more: true });
+    return this._list.load({ more: true });
   }
 
   heal(): Promise<void> {

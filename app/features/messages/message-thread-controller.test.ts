@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { deferred } from '../../base/deferred.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { MessageGateway } from './message-gateway.ts';
@@ -102,18 +103,18 @@ describe('at the sample shop', () => {
     expect(thread.answers).toBe(answers);
   });
 
-  test('a hundred answers cost a few readings, and the newest are there', async () => {
+  test('a hundred answers at once cost two readings, and the newest are there', async () => {
     const id = phone.converse();
     const thread = await phone.openThread(id);
     phone.takeNames();
     for (let count = 1; count <= 100; count++) {
       phone.answer(id, `پاسخ ${count}`);
       void thread.renew();
-      if (count % 10 === 0) await phone.clock.advance(50);
+      if (count === 50) await settle();
     }
-    await phone.clock.advance(5000);
+    await phone.clock.advance(50);
     // Each asks for the conversation and what its states are called.
-    expect(phone.takeNames().length).toBeLessThanOrEqual(6);
+    expect(phone.takeNames()).toHaveLength(4);
     expect(thread.connectedMessages.map(({ body }) => body)).toEqual(phone.said(id).slice(-30));
   });
 

@@ -59,7 +59,7 @@ export class MessageThreadController extends ScopedMessages {
       takeSchema: (schema: JsonObject) => this._takeSchema(schema),
       save: () => this.flush(),
     };
-    this._reading = new ConversationReading(this, parts, clock);
+    this._reading = new ConversationReading(this, parts);
     this._reading.addListener(() => this.changed());
     this._delivery = new MessageDelivery(this, {
       save: () => this.flush(),

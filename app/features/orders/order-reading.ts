@@ -53,8 +53,11 @@ export class OrderReading extends ShopReading<Order> {
     this._isRefused = false;
   }
 
-  protected explain(error: unknown): string {
+  protected override miss(error: unknown): void {
     this._isRefused = hasStatus(error, 401, 403, 404);
+  }
+
+  protected explain(): string {
     return this._isRefused ? notYours : 'دریافت سفارش انجام نشد.';
   }
 

@@ -75,8 +75,11 @@ export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord>
     this._record = record;
   }
 
-  protected explain(): string {
+  protected override miss(): void {
     this._record = undefined;
+  }
+
+  protected explain(): string {
     return 'وضعیت دریافت پیام مشخص نشد. دوباره بررسی کنید.';
   }
 }

@@ -15,6 +15,7 @@ export class StoreRatesState extends ShopReading<StoreRates> {
   private readonly _sources: RatesSources;
   private _rates: StoreRates | undefined;
   private _isLive = false;
+  private _again = false;
 
   constructor(sources: RatesSources) {
     super();
@@ -33,11 +34,16 @@ export class StoreRatesState extends ShopReading<StoreRates> {
 
   readonly signal = (): void => void this.load();
 
-  /** Who asks while the shop is being asked need not hold on: the answer shows by itself. */
+  /** Who asks while the shop is being asked need not hold on: it is asked once more, and the answer shows by itself. */
   override async load(): Promise<void> {
-    const { isReading } = this;
-    const reading = super.load();
-    if (!isReading) await reading;
+    const { reading } = this;
+    if (!reading) return super.load();
+    if (this._again) return;
+    this._again = true;
+    void reading.then(() => {
+      this._again = false;
+      void this.load();
+    });
   }
 
   protected get isWanted(): boolean {
@@ -45,19 +51,18 @@ export class StoreRatesState extends ShopReading<StoreRates> {
   }
 
   protected async ask(): Promise<StoreRates> {
-    try {
-      const rates = await this._sources.read();
-      if (!rates) throw new FormatError('Expected exchange rates');
-      return rates;
-    } catch (error) {
-      this._isLive = false; // also when nobody has asked for them
-      throw error;
-    }
+    const rates = await this._sources.read();
+    if (!rates) throw new FormatError('Expected exchange rates');
+    return rates;
   }
 
   protected take(rates: StoreRates): void {
     this._rates = rates;
     this._isLive = true;
+  }
+
+  protected override miss(): void {
+    this._isLive = false;
   }
 
   protected explain(): string {

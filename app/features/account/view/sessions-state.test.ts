@@ -22,14 +22,13 @@ test('a list of devices without any, which can not be, leaves what was known', a
   expect([state.sessions, state.error]).toEqual([items, 'دریافت نشست‌ها انجام نشد.']);
 });
 
-test('a device is signed out once; what came of a lost answer is seen in the list', async () => {
+test('a device is signed out once; what came of a lost answer is seen in the list that she has read again', async () => {
   const { scene, state } = await open();
   scene.shop.on('/app-api/auth/logout', () => Promise.reject(new ConnectionError('Connection lost')));
   expect([await state.revoke({ id: 'other' }), state.error]).toEqual([false, 'خروج دستگاه انجام نشد.']);
-  expect(state.isCutOff).toBe(true);
   scene.shop.on('/app-api/auth/sessions', { body: { items: [items[0] ?? {}] } });
-  await state.heal();
-  expect([state.sessions, state.error, state.isCutOff]).toEqual([[items[0]], undefined, false]);
+  await state.load();
+  expect([state.sessions, state.error]).toEqual([[items[0]], undefined]);
   expect(scene.sent('/auth/logout')).toEqual([{ session_id: 'other' }]);
 });
 

@@ -1,6 +1,5 @@
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
-import { isPassing } from '../../../data/shop-failures.ts';
 import { ShopReading } from '../../../data/shop-reading.ts';
 import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -36,8 +35,6 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
       this.startOver(); // what was asked before still lists it
       return true;
     } catch (error) {
-      // The list comes back by itself: from there the shopper tries again.
-      this.isCutOff = isPassing(error);
       this.fail(toldMessage(error, 'خروج دستگاه انجام نشد.'));
       return false;
     } finally {

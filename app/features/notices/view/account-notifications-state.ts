@@ -1,5 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { systemClock } from '../../../base/clock.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { isInteger } from '../../../base/json.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
@@ -22,13 +22,15 @@ const inboxPath = '/account/notifications?limit=30';
 export class AccountNotificationsState extends ShopList<Notice, InboxPage> {
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;
+  private readonly _clock: Clock;
   private readonly _owner: string | undefined;
   private _unreadCount = 0;
   private readonly _marking = new Set<string>();
   private readonly _opening = new Set<number>();
 
   constructor(hub: Hub, openPage: OrderOpener, clock = systemClock) {
-    super(clock);
+    super();
+    this._clock = clock;
     this._hub = hub;
     this._openPage = openPage;
     this._owner = hub.auth.hasAccount ? hub.auth.sessionIdentity : undefined;
@@ -92,7 +94,7 @@ export class AccountNotificationsState extends ShopList<Notice, InboxPage> {
     let isFound = false;
     try {
       await recoverOrderNotices({
-        clock: this.clock,
+        clock: this._clock,
         isCurrent: () => this.allowed,
         eventIds: new Set([eventId]),
         readInbox: (path) => this._hub.readInbox(path),

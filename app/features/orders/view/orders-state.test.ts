@@ -101,20 +101,21 @@ test('without the shop the last answer is shown as such; success takes an old fa
   expect([shown(), state.error]).toEqual([[5, 4], 'دریافت سفارش‌ها انجام نشد.']);
 });
 
-test('what is shown from the phone heals, also after a page further down had failed once', async () => {
+test('what is shown from the phone is read again, also on a later page', async () => {
   await scene.auth.orders(3);
   await state.load();
   scene.shop.on(path, 503);
   await state.load({ more: true });
   answer();
-  await state.retry();
+  await state.load({ more: true });
   expect(shown()).toEqual([5, 4, 3]);
   scene.shop.on(path, 503);
   await state.load({ more: true });
   expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2], true, true]);
   answer();
+  pages[2] = [2, 1];
   await state.heal();
-  expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2], false, false]);
+  expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2, 1], false, false]);
 });
 
 test('old orders heal, although those after them could be read since', async () => {

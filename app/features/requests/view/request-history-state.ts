@@ -30,10 +30,9 @@ export class RequestHistoryState extends ShopList<JsonObject> {
     await this.load();
   }
 
-  /** While the shopper waits for one page, she can't ask for another. */
-  override async load({ more = false } = {}): Promise<void> {
-    const isWaiting = this.loadingMore || (this.isReading && this.loading);
-    if (!isWaiting) await super.load({ more });
+  /** After a failure. */
+  retry(): Promise<void> {
+    return this.load({ more: this.hasMore && !this.cached });
   }
 
   protected get isWanted(): boolean {

@@ -1,1 +1,0 @@
-export { isPassing } from './shop-failures.ts';
