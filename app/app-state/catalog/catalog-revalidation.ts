@@ -20,7 +20,7 @@ interface Surroundings {
   readonly listing: Pick<CatalogListing, 'state' | 'isFresh'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly loader: Pick<ProductLoader, 'load'>;
-  readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
+  readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly recovery: Pick<Recovery, 'whenBack'>;
@@ -64,7 +64,6 @@ export class CatalogRevalidation {
   private readonly _hub: Surroundings;
   private _isListingStale = false;
   private _isPageStale = false;
-  private _isPageUnderWay = false;
   /** In which generation of the catalog each product was last asked for. */
   private readonly _asked = new Map<number, number>();
   /** The shop lists them although it no longer had them. */
@@ -74,11 +73,11 @@ export class CatalogRevalidation {
   private _looking: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
-  private _listingRest: { readonly timer: Timer; readonly moment: CatalogMoment } | undefined;
-  /** What could not be read in passing, since `_isWaiting` for the shop. */
-  private _lost = new Set<number>();
+  /** Since when the list rests, unless the shopper turns to another one. */
+  private _listingRest: CatalogMoment | undefined;
+  private _isWaitingForShop = false;
+  /** The list is among what waits for the shop. */
   private _isListingLost = false;
-  private _isWaiting = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -109,29 +108,16 @@ export class CatalogRevalidation {
   /** Takes up reads that failed in passing. */
   resume({ ids, listing, pdp }: CatalogRetryWork): void {
     for (const id of ids) this._asked.delete(id);
-    this._isListingStale ||= listing && !this._hub.listing.isFresh;
+    if (listing) this._listingRest = undefined;
     this._isPageStale ||= pdp !== undefined && this._hub.watchedPage.isShowing(pdp);
     void this.readAll();
   }
 
   /** The list could not be read in passing. */
   retryListing(moment: CatalogMoment): void {
-    this._isListingLost = true;
+    this._isListingStale = true;
+    this._listingRest = moment;
     this._retry(moment, { listing: true });
-  }
-
-  /** Tries again soon, and then now and then until the shop answers. */
-  private _retry(moment: CatalogMoment, work: { ids?: readonly number[]; listing?: boolean }): void {
-    const { readRetry, recovery } = this._hub;
-    readRetry.request(moment.context, work);
-    if (this._isWaiting) return;
-    this._isWaiting = true;
-    recovery.whenBack(() => {
-      this._isWaiting = false;
-      const ids = this._lost;
-      this._lost = new Set();
-      this.resume({ ids, listing: this._isListingLost, pdp: undefined });
-    });
   }
 
   /** Ends when nothing is out of date any more that can be seen. Single flight. */
@@ -176,26 +162,17 @@ export class CatalogRevalidation {
   private _ask(): readonly Promise<void>[] {
     const { foreground, watchedPage } = this._hub;
     if (!foreground) return [];
-    if (this._isPageStale) void this._readPage();
-    const inSight = new Set(this._hub.idsInSight);
-    if (this._wantsListing(inSight)) return [this.readListing()];
-    // What comes with the page need not be asked for by itself.
-    if (this._isPageUnderWay) for (const id of watchedPage.relatedIds) inSight.delete(id);
-    return this._next(inSight).map((id) => this._readProduct(id));
-  }
-
-  private async _readPage(): Promise<void> {
+    if (this._isPageStale) void watchedPage.refreshWithRetry();
     this._isPageStale = false;
-    this._isPageUnderWay = true;
-    await this._hub.watchedPage.refreshWithRetry();
-    this._isPageUnderWay = false;
-    this.look();
+    const { idsInSight } = this._hub;
+    if (this._wantsListing(idsInSight)) return [this.readListing()];
+    return this._next(idsInSight).map((id) => this._readProduct(id));
   }
 
   private _wantsListing(inSight: ReadonlySet<number>): boolean {
     const { products, offline, loadedPages } = this._hub.listing.state;
-    const { timer, moment } = this._listingRest ?? {};
-    const isResting = timer?.active && moment?.isRequestCurrent && moment.isAccountCurrent;
+    const rest = this._listingRest;
+    const isResting = rest?.isRequestCurrent && rest.isAccountCurrent;
     // One of which nothing is there yet has no products that could be seen.
     const isMissing = offline || loadedPages === 0 || products.length === 0;
     const isSeen = isMissing || products.some(({ id }) => inSight.has(id));
@@ -210,13 +187,16 @@ export class CatalogRevalidation {
       const moment = marks.now();
       let end: Awaited<ReturnType<ListingSnapshot['fetch']>>;
       do {
-        this._isListingStale = this._isListingLost = false;
+        this._isListingStale = false;
         end = await snapshot.fetch();
       } while (end === 'dropped');
       if (end === 'lost') return;
-      const rest = Math.max(shortestListingRestMs, listingRest * (clock.monotonic() - began));
-      this._listingRest?.timer.cancel();
-      this._listingRest = { timer: clock.after(rest, () => this.look()), moment };
+      this._listingRest = moment;
+      clock.after(Math.max(shortestListingRestMs, listingRest * (clock.monotonic() - began)), () => {
+        if (this._listingRest !== moment) return;
+        this._listingRest = undefined;
+        this.look();
+      });
     } finally {
       this._listingRun = undefined;
     }
@@ -262,7 +242,23 @@ export class CatalogRevalidation {
       failure = error;
     }
     if (!isTransientCatalogFailure(failure)) return;
-    this._lost.add(id);
     this._retry(moment, { ids: [id] });
+  }
+
+  /** Tries again soon, and then now and then until the shop answers. */
+  private _retry(
+    moment: CatalogMoment,
+    { ids, listing = false }: { ids?: number[]; listing?: boolean },
+  ): void {
+    const { readRetry, recovery } = this._hub;
+    readRetry.request(moment.context, { ids, listing });
+    this._isListingLost ||= listing;
+    if (this._isWaitingForShop) return;
+    this._isWaitingForShop = true;
+    recovery.whenBack(() => {
+      const ids = new Set(this._asked.keys());
+      this.resume({ ids, listing: this._isListingLost, pdp: undefined });
+      this._isWaitingForShop = this._isListingLost = false;
+    });
   }
 }
