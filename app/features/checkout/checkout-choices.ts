@@ -43,7 +43,7 @@ export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | und
   };
 }
 
-/** The codes that the shop applies now, with what the shopper has changed since it applied those `before`. */
+/** A three-way merge: the codes that the shop applies now, with the shopper's edits since it applied those `before`. */
 export function mergedCoupons(
   applied: ReadonlySet<string>,
   before: ReadonlySet<string>,

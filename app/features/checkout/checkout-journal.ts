@@ -3,7 +3,7 @@ import type { SecureStore } from '../../platform/platform.ts';
 import type { CheckoutChoices } from './checkout-choices.ts';
 import { isFilled, isRejection, type OrderOperation } from './order-operation.ts';
 
-/** What the phone keeps of a checkout: the addresses, and an order until the shopper has followed it to its end. */
+/** A write-ahead journal: the addresses, and an order from before it is sent until the shopper has followed it to its end. */
 export interface CheckoutJournal
   extends Pick<
     CheckoutChoices,

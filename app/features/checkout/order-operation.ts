@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject, objectList } from '../../base/json.ts';
 
-/** One wish to order, sent under its own id until the shop has told its outcome. */
+/** One order as it is sent, under an idempotency key: however often it arrives, it counts once. */
 export type OrderOperation = Readonly<JsonObject>;
 
 export function isFilled(value: unknown): value is JsonObject {

@@ -1,7 +1,7 @@
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 
-/** Which pages may be shown on the way through a payment, as the payment of an order names them. */
+/** The allow-list of a payment: which pages may be shown on the way through it, as the order names them. */
 export class PaymentNavigation {
   readonly url: Uri | undefined;
   /** Where the payment page leads when it is done. */

@@ -173,7 +173,7 @@ test('there is one page on which an order is paid, and whoever asks again comes 
   const bank = scene.stack.top;
   scene.context.pages.open({ kind: 'notifications' });
   scene.context.pages.open({ kind: 'orders' });
-  expect(order && (await payOrder(scene.context, order))).toBe(false);
+  if (order) await payOrder(scene.context, order);
   expect(scene.stack.top).toBe(bank);
   bank.close();
   await paid;
@@ -192,6 +192,7 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   expect(page.refusesBack()).toBe(false);
 
   const paid = page.pay();
+  expect(scene.isTold).toBe(false); // nothing lies over the bank's page
   expect(page.isPaymentOpen).toBe(true); // the button is out of use before she is back
   const order = objectMap(page.checkout.receipt?.order);
   sample.shop.orders.change(Number(order.id), { status: 'processing', payment: { status: 'paid' } });

@@ -4,18 +4,14 @@ import type { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 /**
- * Leads to the page on which an order is paid, of which there is one: whoever asks again comes back to it. True when
- * the page was opened, and has been left; the shop then knows what came of it.
+ * Leads to the page on which an order is paid, of which there is one: whoever asks again comes back to it. Ends when
+ * the shopper has left it; the shop then knows what came of it.
  */
 export async function payOrder(
   { stack, pages }: Pick<ProductContext, 'stack' | 'pages'>,
   order: Order,
-): Promise<boolean> {
+): Promise<void> {
   const open = stack.routes.find(({ name }) => name === paymentName(order.id));
-  if (open) {
-    closePages(stack, open);
-    return false;
-  }
-  await pages.open({ kind: 'payment', order }).result;
-  return true;
+  if (open) closePages(stack, open);
+  else await pages.open({ kind: 'payment', order }).result;
 }

@@ -70,6 +70,7 @@ export class SentOrder {
   async pay(): Promise<void> {
     const { order } = this;
     if (!order) return;
+    this._toast?.dismiss(); // it would lie over the bank's page
     this._isPaymentOpen = true;
     this._notify();
     await payOrder(this._page.context, order);

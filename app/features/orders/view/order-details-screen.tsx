@@ -48,11 +48,13 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
     ['orders'],
   );
   const { order = known, error, isCutOff } = useListenable(reading);
-  /** As it was when the shopper came back from paying: until the shop tells, nobody asks her for the money again. */
+  /** As it was when the shopper went to pay: until the shop tells what came of it, nobody asks her for the money again. */
   const [paid, setPaid] = useState<Order>();
   const isTold = error !== undefined && !isCutOff;
-  const followPayment = () => {
+  const follow = async (payment: Promise<void>) => {
     setPaid(order);
+    await payment;
+    auth.accountInvalidated('order.updated');
     void reading.load();
   };
   const { items, paymentMethod } = order;
@@ -69,7 +71,11 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
               {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
             </Card>
             <BankTransferDetails transfer={order.bankTransfer} />
-            <Payment order={order} isOpen={paid === order && !isTold} onPaid={followPayment} />
+            <Payment
+              order={order}
+              isOpen={paid === order && !isTold}
+              onPay={(payment) => void follow(payment)}
+            />
             <ZvSectionTitle title="کالاهای سفارش" />
             <ItemsExchange items={items} sessionId={sessionId} />
             <LazyList
@@ -91,17 +97,20 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
 const placeOf = (_: OrderItem, place: number) => place;
 
 /** Payment button, for an order that is still to be paid on the shop's web page. */
-function Payment({ order, isOpen, onPaid }: { order: Order; isOpen: boolean; onPaid: () => void }) {
-  const { auth } = useAppState();
+function Payment({
+  order,
+  isOpen,
+  onPay,
+}: {
+  order: Order;
+  isOpen: boolean;
+  /** Hears of a payment that ends when the shopper has left its page. */
+  onPay: (payment: Promise<void>) => void;
+}) {
   const context = useProductContext();
-  const pay = async () => {
-    if (!(await payOrder(context, order))) return;
-    auth.accountInvalidated('order.updated');
-    onPaid();
-  };
   if (!order.payment.supported) return null;
   return (
-    <Button icon="credit_card" decisive busy={isOpen} onClick={() => void pay()}>
+    <Button icon="credit_card" decisive busy={isOpen} onClick={() => onPay(payOrder(context, order))}>
       {isOpen ? 'در حال بررسی پرداخت…' : 'پرداخت سفارش'}
     </Button>
   );
