@@ -26,6 +26,7 @@ class History {
   private readonly _waits: readonly number[];
   private _answers = 0;
   private _price = 1000;
+  private _withdrawn = 0;
   private _knowsPhotos = true;
 
   constructor(waits: readonly number[]) {
@@ -42,8 +43,14 @@ class History {
   }
 
   changePrice(productId: number): void {
+    if (!this.scene.products.has(productId)) return;
     this.scene.put(productId, { prices: { price: String(++this._price), currency_code: 'IRT' } });
     this.tell('product.updated', { product_id: productId });
+  }
+
+  withdraw(productId: number): void {
+    this._withdrawn++;
+    if (this.scene.products.delete(productId)) this.tell('product.deleted', { product_id: productId });
   }
 
   loseSightOfPhotos(): void {
@@ -56,7 +63,7 @@ class History {
   }
 
   /** What the list should show by now: as much of what the shop has as was asked for. */
-  get truth(): unknown[] {
+  get truth(): unknown[][] {
     const { query, photoFallback, loadedPages } = this.scene.state;
     const end = loadedPages * perPage;
     const products = [...this.scene.products.values()];
@@ -85,7 +92,7 @@ class History {
       body: {
         items: products.slice(end - perPage, end),
         pagination: { total: products.length, has_more: end < products.length },
-        revision: `r${this._price}`,
+        revision: `r${this._price}-${this._withdrawn}`,
         ...(asksForPhotos && { photo_filter: { coverage } }),
       },
     };
@@ -100,6 +107,7 @@ const steps: Readonly<Record<string, (history: History, which: number) => unknow
   leaveAndReturn: ({ scene }) => [false, true].map((foreground) => scene.state.lifecycle(foreground)),
   signIn: ({ scene }, which) => scene.signIn(which + 1, `session-${which % 3}`),
   changePrice: (history, which) => history.changePrice(which + 1),
+  withdraw: (history, which) => history.withdraw(which + 1),
   changeEverything: (history) => history.tell('catalog.updated'),
   loseSightOfPhotos: (history) => history.loseSightOfPhotos(),
   loseNetwork: ({ scene: { shop } }) => {
@@ -119,7 +127,7 @@ const moments = fc.array(
 const waits = fc.array(fc.nat(700), { minLength: 5, maxLength: 5 });
 
 // Any other seed must do as well; a fixed one keeps a rare fault from stopping somebody else's work.
-test('whatever happens, every price in sight is right in a while, without anybody asking', async () => {
+test('whatever happens, the list and every price in sight are right in a while, without anybody asking', async () => {
   const property = fc.asyncProperty(moments, waits, async (happenings, shopWaits) => {
     const history = new History(shopWaits);
     const { scene } = history;
@@ -133,7 +141,8 @@ test('whatever happens, every price in sight is right in a while, without anybod
     scene.shop.online = true;
     // What nobody could hear without the network is found by the next look at the whole catalog.
     const isHeard = happenings.every(({ step }) => step !== 'loseNetwork');
-    await scene.clock.advance(isHeard ? 20_000 : 250_000);
+    await scene.clock.advance(isHeard ? 30_000 : 250_000);
+    expect(scene.state.products.map(({ id }) => id)).toEqual(history.truth.map(([id]) => id));
     const { knownProducts } = scene.state;
     const known = [1, 2, 3, 7].filter((id) => knownProducts.has(id));
     expect(known.map((id) => knownProducts.get(id)?.price)).toEqual(
