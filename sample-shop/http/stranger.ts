@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject, type JsonValue } from '../../app/base/json.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../app/base/json.ts';
 import type { Answer } from './answer.ts';
 
 /**
@@ -11,8 +11,11 @@ export const isStranger = process.env.SAMPLE_SHOP === 'stranger';
 const textNumbers: readonly (readonly [route: RegExp, place: RegExp])[] = [
   [/^\/auth\/(google|otp\/verify|register)$/, /\.profile\.id$/],
   [/^\/bootstrap$/, /\.carousels\[\]\.product_id$/],
-  [/^\/(bootstrap|categories|products)\b/, /\.(id|parent_id|parent|count|currency_minor_unit|slot)$/],
-  [/^\/(bootstrap|products|cart)\b/, /\.(quantity|stock_quantity)$/],
+  [
+    /^\/(bootstrap|categories|products)\b/,
+    /\.(id|parent_id|parent|count|stock_quantity|currency_minor_unit|slot)$/,
+  ],
+  [/^\/cart\b/, /\.quantity$/],
   [/^\/products\/[0-9]+\/models$/, /\.pagination\./],
   [/^\/links\/resolve$/, /\.id$/],
   [/^\/auth\/otp\/request$/, /\.retry_after$/],
@@ -55,7 +58,9 @@ function ofRoute(route: string, document: JsonValue): JsonValue {
   if (/^\/products\/[0-9]+$/.test(route) && !('code' in document)) return { item: document };
   if (route !== '/products') return document;
   const { revision: _, ...listing } = document;
-  return listing;
+  if (listing.applied_filters) return listing;
+  const pagination = objectMap(listing.pagination);
+  return { ...listing, pagination: { ...pagination, total: String(pagination.total) } };
 }
 
 /** A row of the cart tells its id once, in its product. */
