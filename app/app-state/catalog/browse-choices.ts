@@ -12,7 +12,7 @@ interface Surroundings {
 const gridKey = 'grid';
 const photosOnlyKey = 'catalog.explore.photosOnly';
 
-/** How the shopper likes to look through the catalog; kept from run to run. */
+/** Preferences of browsing: grid or rows, and photos only. */
 export class BrowseChoices {
   private readonly _hub: Surroundings;
   private readonly _photoExploration: boolean;

@@ -37,7 +37,7 @@ interface Surroundings {
 /** Products that leave the shop together leave the screen in a few steps, not one by one. */
 const leavingMs = 200;
 
-/** Applies what the shop says has changed: drops what is old, and has read again what is in sight. */
+/** Applies change events of the shop: invalidates what is cached, and has what is in sight revalidated. */
 export class CatalogChanges {
   /** Rises with every change that may concern all products. */
   readonly count = new ValueNotifier(0);

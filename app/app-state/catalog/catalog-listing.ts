@@ -29,8 +29,8 @@ const unreachable = 'دریافت محصولات انجام نشد. اتصال �
 const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
 
 /**
- * Reads the listing page by page. What is known shows at once, the shop has the last word, and an answer
- * counts only while the shopper, the catalog and the query are those for whom it was asked.
+ * The product list, read page by page. Stale while revalidate: what is known shows at once. An answer counts only while
+ * account, catalog and query are those for which it was asked.
  */
 export class CatalogListing {
   private readonly _hub: Surroundings;

@@ -2,7 +2,7 @@ import type { CatalogReadContext } from '../../data/catalog-read-retry.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { ProductMemory } from './product-memory.ts';
 
-/** What every read of the catalog depends on. A read notes the moment when it begins and asks it before its answer counts. */
+/** The versions on which reads of the catalog depend: each notes them first, and compares before its answer counts. */
 export class CatalogMarks {
   private readonly _auth: Pick<AuthController, 'sessionIdentity'>;
   private readonly _memory: Pick<ProductMemory, 'generation'>;
@@ -39,7 +39,7 @@ export class CatalogMarks {
   }
 }
 
-/** The marks as they stood when something was asked, and whether they still do. */
+/** The versions as they were when something was asked, and whether they still are. */
 export class CatalogMoment {
   readonly request: number;
   readonly generation: number;

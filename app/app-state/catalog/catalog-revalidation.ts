@@ -57,8 +57,8 @@ const productsAtOnce = 2;
 const mostSingleLines = 5;
 
 /**
- * Reads again what is out of date as soon as somebody sees it, until nothing is. A mark is taken away before the shop is
- * asked, so that a change that comes meanwhile has its turn next; what has failed rests until there is hope.
+ * Revalidates what is stale as soon as somebody sees it: products one by one, the list as a whole. Its mark goes when the
+ * question leaves, so that a change that comes meanwhile has its turn next. What has failed rests until the shop is back.
  */
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;

@@ -25,8 +25,8 @@ interface Surroundings {
 }
 
 /**
- * Finds out whether the shop has told of a change and nobody heard it. One page of the catalog shows whether it has
- * moved at all since everything was read or doubted; only then everything is doubted anew.
+ * Polls for change events that were missed. The revision of one page tells whether the catalog has changed at all; only
+ * then everything counts as stale.
  */
 export class CatalogSafety {
   private readonly _hub: Surroundings;

@@ -37,7 +37,7 @@ interface Surroundings {
 
 const replicaDelay = 3000;
 
-/** Looks for the shop again because the shopper asked for it, and renews what is on screen. */
+/** The shopper's own retry: connects anew, and reads again what is on screen. Single flight. */
 export class ConnectionRetry {
   private readonly _hub: Surroundings;
   private readonly _flight = new SingleFlight<ConnectionRetryOutcome>();

@@ -1,6 +1,6 @@
 import type { Product } from '../../domain/product.ts';
 
-/** Which of some products belong together. */
+/** Index of products and their models, in both directions. */
 export class Families {
   readonly products: ReadonlyMap<number, Product>;
   private readonly _models = new Map<number, number[]>();

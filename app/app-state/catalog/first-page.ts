@@ -10,13 +10,13 @@ export interface FirstPage {
   readonly photoFallback: boolean;
 }
 
-/** The shop has found no photos, but only because it can't judge them now. */
+/** The empty result says nothing: the shop can't filter by photos now. */
 export function isBlindToPhotos(query: CatalogQuery, firstPage: CatalogPage): boolean {
   const { partialCoverage, products, hasMore } = firstPage;
   return query.requiresBrowsePhoto && partialCoverage && products.length === 0 && !hasMore;
 }
 
-/** Reads the first page of a listing. Where the shop is blind to photos, it gives all products. */
+/** Reads the first page of a listing; without the photo filter where the shop can't apply it now. */
 export async function readFirstPage(
   repository: Pick<StoreRepository, 'products'>,
   query: CatalogQuery,

@@ -3,7 +3,7 @@ import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 
-/** The rows of a listing in the order in which they are shown: where photos are browsed, those with one come first. */
+/** Sorts rows for display: where photos are browsed, products with a photo come first. */
 export function listingOrder(query: CatalogQuery, rows: readonly Product[]): readonly Product[] {
   if (query.requiresBrowsePhoto) return rows.filter((row) => query.acceptsBrowseRow(row));
   if (query.search.trim() !== '' || query.effectiveSort !== 'explore') return rows;
@@ -11,7 +11,7 @@ export function listingOrder(query: CatalogQuery, rows: readonly Product[]): rea
   return withPhoto.length === rows.length ? rows : [...withPhoto, ...rows.filter((row) => !row.hasCardPhoto)];
 }
 
-/** Rows of the next page, behind or among those that are shown. */
+/** Adds the rows of the next page, in display order. */
 export function appendRows(
   query: CatalogQuery,
   shown: readonly Product[],
@@ -22,12 +22,12 @@ export function appendRows(
   return listingOrder(query, [...shown, ...news]);
 }
 
-/** The same listing with products that have no photo. */
+/** The query without its photo filter. */
 export function withoutPhotoFilter(query: CatalogQuery): CatalogQuery {
   return query.copyWith({ browsePhotos: false, filters: query.filters.toggle(CatalogFeature.images) });
 }
 
-/** The next rows, with every row object of the shown ones in which nothing has changed. */
+/** Structural sharing: rows in which nothing has changed stay the same objects, so that no tile is drawn again. */
 export function keepRows(shown: readonly Product[], next: readonly Product[]): readonly Product[] {
   const known = new Map(shown.map((row) => [row.id, row]));
   const rows = next.map((row) => {

@@ -35,7 +35,7 @@ interface Part {
 
 const pagesAtOnce = 2;
 
-/** Reads every loaded page of the listing again, and shows them together or not at all. */
+/** Refetches all loaded pages of the listing in the background, and swaps them in together or not at all. */
 export class ListingSnapshot {
   private readonly _hub: Surroundings;
   /** Of a reading that broke off: the next one asks only for the pages that are missing here. */

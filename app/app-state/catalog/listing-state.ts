@@ -1,7 +1,7 @@
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 
-/** The one product list that the store shows, and how it stands. */
+/** Immutable state of the product list. */
 export interface ListingState {
   readonly query: CatalogQuery;
   /** Names the listing to which `products` belong. */
@@ -27,7 +27,7 @@ export interface ListingState {
   readonly photoFallback: boolean;
 }
 
-/** A listing of which only kept rows are known yet. */
+/** The initial state: only rows from the cache, no page read yet. */
 export function openedListing(query: CatalogQuery, products: readonly Product[]): ListingState {
   return {
     query,

@@ -16,9 +16,8 @@ const kept = -2;
 const keptNewest = -1;
 
 /**
- * The newest copy of every product that was seen, so that all places show one and the same, and whether it is out of date.
- * Of two answers the one counts for which the shop was asked later, whichever comes last. A copy in which nothing changes
- * stays the same object.
+ * Normalised cache: one copy of each product for all places that show it, and whether that is stale. Of two answers the one
+ * counts for which the shop was asked later, whichever arrives last. A copy in which nothing changes stays the same object.
  */
 export class ProductMemory {
   /** In the order in which they were first seen. */

@@ -5,7 +5,7 @@ interface Place extends Listenable {
   readonly offstage: boolean;
 }
 
-/** The products whose price or stock the shopper can see, outside the cart. Gives notice whenever one may have come. */
+/** Registry of the products that are visible, outside the cart. Notifies whenever one may have come into view. */
 export class ProductsInSight extends ChangeNotifier {
   /** Leaves out what lies beyond the screen, once the page can tell: lists build more than they show. */
   onScreen = (ids: readonly number[]): readonly number[] => ids;

@@ -26,7 +26,7 @@ const usualDelay = 10_000;
 /** A shop or a shopper that never rests can put it off no longer than this. */
 const longestDelay = 20_000;
 
-/** Decides when the offline catalog is renewed: never in the background, never sooner than it asks for itself. */
+/** Debounces the synchronisation of the offline catalog: never in the background, never before its back-off ends. */
 export class ReplicaSchedule {
   private readonly _hub: Surroundings;
   private _timer: Timer | undefined;

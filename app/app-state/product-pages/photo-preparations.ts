@@ -16,7 +16,7 @@ interface Surroundings {
 
 const mostProducts = 512;
 
-/** How far the shop has come with the new photos of products. */
+/** Progress of the shop's work on new product photos. */
 export class PhotoPreparations {
   private readonly _hub: Surroundings;
   /** The newest reading of each product; an older one that ends later is dropped. */

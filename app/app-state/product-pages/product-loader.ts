@@ -36,7 +36,7 @@ interface Detail {
 
 const mostDetails = 32;
 
-/** Single products: their details, their pinouts, and what happens when the shop no longer has one. */
+/** Loads single products and their pinouts, and takes those that the shop no longer has out of everything. */
 export class ProductLoader {
   private readonly _hub: Surroundings;
   /** The details that were handed out last, so that an unchanged product stays the same object. */

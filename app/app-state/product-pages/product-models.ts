@@ -17,7 +17,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** The models of products that have some. */
+/** Loads and caches the models (variants) of products. */
 export class ProductModels {
   private readonly _hub: Surroundings;
   private readonly _failed = new Set<number>();

@@ -18,7 +18,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** The products that the shopper has looked at. */
+/** History of viewed products. */
 export class ViewedProducts {
   private readonly _hub: Surroundings;
   private readonly _recalls = new SingleFlight<void>();

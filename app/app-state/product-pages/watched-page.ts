@@ -32,7 +32,10 @@ interface Surroundings {
 
 const refreshEvery = 300_000;
 
-/** Keeps the product page on screen fresh. A page that the shopper has left is no longer touched by late answers. */
+/**
+ * Keeps the product page on screen fresh: from the cache at once, then from the shop, and every five minutes. Late answers
+ * for a page that was left are ignored.
+ */
 export class WatchedPage {
   private readonly _hub: Surroundings;
   private _view: PageView | undefined;

@@ -12,7 +12,7 @@ const preference = 'pdp.invalidation.v1';
 const catalog = '*';
 const mostMarks = 256;
 
-/** Remembers across restarts when stored documents went out of date. A mark is a time that only ever grows. */
+/** Persistent invalidation times of stored documents, by key and for all. A mark only ever grows. */
 export class InvalidationMarks {
   private readonly _preferences: Preferences;
   private readonly _clock: Clock;

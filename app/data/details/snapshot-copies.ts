@@ -11,7 +11,7 @@ export function snapshotCopyKey(key: string): string {
   return prefix + key;
 }
 
-/** The newest product page documents once more, in the preferences: they still read when the database does not. */
+/** Fallback copies of the newest product documents, in the preferences: readable when the database is not. */
 export class SnapshotCopies {
   private readonly _preferences: Preferences;
   private _known: Map<string, { readonly at: number; readonly size: number }> | undefined;

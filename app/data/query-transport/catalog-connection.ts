@@ -16,7 +16,7 @@ const ticketMs = 5000;
 const openingMs = 1500;
 const unsupportedPauseMs = 30_000;
 
-/** Keeps one catalog socket open while it is wanted: gets its tickets, renews it, waits longer after each failure. */
+/** Keeps one catalog websocket open while it is wanted: tickets, renewal, back-off. */
 export class CatalogConnection {
   private readonly _requestTicket: TicketRequest;
   private readonly _sockets: Sockets;

@@ -12,7 +12,7 @@ import { CatalogConnection, type TicketRequest } from './catalog-connection.ts';
 import type { CatalogReply } from './catalog-frames.ts';
 import { ticketEndpointOf } from './catalog-ticket.ts';
 
-/** Ties one read to the shopper for whom it began. */
+/** Ties one read to the session in which it began. */
 export interface CatalogQueryLease {
   /** Given when the shopper, or the shop's settings, have changed since. */
   readonly cancelled: AbortSignal;
@@ -37,8 +37,8 @@ const refusals: ReadonlyMap<string, number> = new Map([
 ]);
 
 /**
- * Carries listing reads over one websocket, for which the shop gives out short-lived tickets. It never
- * fails a read: what it cannot answer in time it leaves to HTTP.
+ * Listing reads over one websocket, opened with short-lived tickets. Never fails a read: what is not answered in time falls
+ * back to HTTP.
  */
 export class CatalogQueryTransport {
   private readonly _baseUri: Uri;

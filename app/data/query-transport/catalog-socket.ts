@@ -5,7 +5,7 @@ import { type CatalogRead, type CatalogReply, parseFrame, pingFrame, readFrame }
 
 const heartbeatMs = 25_000;
 
-/** One open catalog websocket. When it breaks it closes itself, answers every read with nothing and says so once. */
+/** One open catalog websocket. When it breaks it closes, ends every pending read with nothing, and reports that once. */
 export class CatalogSocket {
   /** True once the server has greeted as a catalog reader; false when the connection ended first. */
   readonly greeted: Promise<boolean>;

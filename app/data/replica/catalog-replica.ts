@@ -17,7 +17,7 @@ import { Overtaken, RunEnd } from './run-end.ts';
 import { questionOf } from './search/snapshot-index.ts';
 import { SnapshotReader } from './search/snapshot-reader.ts';
 
-/** Asked whether a run may go on, in place of the application being in front. */
+/** Decides whether a synchronisation may go on, in place of the application being in front. */
 export type Authorization = () => boolean | Promise<boolean>;
 
 /** What is stored: how much, since when, and whether it still counts as the shop's present catalog. */
@@ -32,8 +32,8 @@ export interface VerifiedCatalogStatus {
 const latestTime = 8_640_000_000_000_000;
 
 /**
- * The whole public catalog on this phone, renewed as one piece. It knows when a renewal is due, allowed
- * and worth another try; one run at a time does the work.
+ * Local replica of the whole public catalog: one snapshot, replaced atomically. Decides when a synchronisation is due,
+ * allowed and worth another try. Single flight.
  */
 export class CatalogReplica {
   readonly storage: CatalogStorage;

@@ -12,7 +12,7 @@ export interface ReplicaSync {
   readonly sparing?: boolean;
 }
 
-/** Everything that changes the state of the offline catalog goes through here, so that its watchers hear of it. */
+/** Façade of the replica for whatever changes its state, so that its observers are notified. */
 export class ReplicaRenewal {
   /** Rises whenever there is something new to show. */
   readonly changes = new ValueNotifier(0);

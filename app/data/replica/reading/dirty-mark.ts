@@ -9,9 +9,9 @@ import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../../catalog-stora
 const pauseMs = 5000;
 
 /**
- * A text in the storage that changes with every known change of the shop's catalog. A stored snapshot is
- * current only while the mark is still the one under which it was built. It also changes when the catalog may have
- * changed unseen; what it was before is then kept beside it, in case the doubt proves to be unfounded.
+ * Version token in the storage, new with every known change of the shop's catalog: a stored snapshot is current only while
+ * the token is the one under which it was built. A mere doubt changes it as well, and keeps the former one beside it, in
+ * case the doubt proves to be unfounded.
  */
 export class DirtyMark {
   private readonly _storage: CatalogStorage;

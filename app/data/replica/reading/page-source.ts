@@ -49,7 +49,7 @@ export interface Chapter {
   readonly models: ReadonlyMap<number, JsonObject>;
 }
 
-/** Reads the shop's catalog page by page, as long as it does not change. What ends that is thrown as a `RunEnd`. */
+/** Fetches the pages of one revision of the catalog, lost ones again. What ends that is thrown as a `RunEnd`. */
 export class PageSource {
   private readonly _parts: SourceParts;
   private _pagesAtOnce = fewestAtOnce;
@@ -128,7 +128,7 @@ export class PageSource {
   }
 }
 
-/** Pages that are asked for ahead and given in their order. */
+/** Prefetch queue: several pages are on their way at a time, and come out in order. */
 export class ChapterQueue {
   private readonly _last: number;
   private readonly _read: (number: number) => Promise<Chapter>;

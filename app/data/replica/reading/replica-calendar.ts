@@ -13,8 +13,8 @@ const retriesMs = [60_000, 300_000, 900_000] as const;
 const longestRetryMs = 900_000;
 
 /**
- * Knows when the offline catalog is worth another reading: by itself, by the shopper's hand, or not before the shop has
- * changed. However often it does, the catalog is not read again and again.
+ * Back-off of the replica: when the next synchronisation may begin by itself, when by the shopper's hand, and when not
+ * before the catalog has changed. However often it does, it is not read again and again.
  */
 export class ReplicaCalendar {
   outcome: CatalogReplicaOutcome = 'idle';

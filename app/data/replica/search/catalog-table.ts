@@ -9,8 +9,8 @@ import { searchableText, searchableTexts } from './search-text.ts';
 import { WordIndex } from './word-index.ts';
 
 /**
- * What listings ask of the products, as sets of numbers: products are numbered in the stored order,
- * their models behind them. Filled product by product, then asked.
+ * Bitmap index of products and models: a set of numbers for each thing that listings ask. Products are numbered in the
+ * stored order, their models behind them. Filled product by product, then asked.
  */
 export class CatalogTable {
   readonly productCount: number;

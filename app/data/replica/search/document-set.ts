@@ -1,4 +1,4 @@
-/** Numbers from 0 up to a fixed size, as bits: combining two sets of a whole catalog takes microseconds. */
+/** Bit set of a fixed size: combining two sets of a whole catalog takes microseconds. */
 export class DocumentSet {
   readonly size: number;
   private readonly _words: Uint32Array;

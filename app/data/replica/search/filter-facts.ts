@@ -5,7 +5,7 @@ import { Product } from '../../../domain/product.ts';
 
 const onlyPhotos = new CatalogFilters([CatalogFeature.images]);
 
-/** The little of a product that decides about filters: `CatalogFilters.matches` answers alike for both. */
+/** The part of a product on which filters depend: `CatalogFilters.matches` gives the same for both. */
 export function filterFacts(product: Product): Product {
   const { json, id, type, prices } = product;
   const facts: JsonObject = {

@@ -18,7 +18,7 @@ const mostTokens = 16;
 /** The sorts for which the stored order stands; it is the shop's own. */
 const shopSorts: readonly string[] = ['auto', 'explore', 'relevance'];
 
-/** Answers listings from the stored catalog as the shop would, or not at all. */
+/** Query engine over the stored catalog: answers listings as the shop would, or not at all. */
 export class LocalCatalog implements SnapshotIndex {
   private _check: SnapshotCheck | undefined;
   private _isWhole = false;

@@ -28,8 +28,8 @@ export type PortableRow = readonly [number, string, string];
 type Answer<T> = T | Promise<T>;
 
 /**
- * The stored catalog, checked as a whole and made ready for questions. It is fed once: the pointer, then
- * all pages in order; any false on the way means that the snapshot is unsound and must not be asked.
+ * Search index over a stored snapshot, which is validated while the index is built: the pointer, then all pages in
+ * order. Any false on the way means that the snapshot is unsound and must not be queried.
  */
 export interface SnapshotIndex {
   begin(pointer: string): Answer<boolean>;

@@ -16,8 +16,8 @@ export interface LoadedSnapshot {
 }
 
 /**
- * Gives the stored snapshot, checked as a whole. The check is done once and holds until the snapshot is
- * replaced, however often the shop's catalog changes; every question looks at that first.
+ * Loads and validates the stored snapshot once, and caches its index until the snapshot is replaced or nobody has asked
+ * for a while.
  */
 export class SnapshotReader {
   private readonly _storage: CatalogStorage;
@@ -92,7 +92,7 @@ export class SnapshotReader {
   }
 }
 
-/** One loaded snapshot; it goes when it was released and nobody is still asking. */
+/** A loaded snapshot, counted by its users: it is disposed of once it was released and nobody is still asking. */
 class Loading {
   readonly stamp: string;
   private readonly _result: Promise<LoadedSnapshot | undefined>;

@@ -2,8 +2,8 @@ import { DocumentSet } from './document-set.ts';
 import { searchText } from './search-text.ts';
 
 /**
- * Finds every document that contains a token, also in the middle of a word. A token has no spaces, so it
- * lies within one word; and of the distinct words only those come into question that share its rarest pair of letters.
+ * Inverted index for substring search. A token has no spaces, so it lies within one word; and of the distinct words only
+ * those come into question that share its rarest bigram.
  */
 export class WordIndex {
   private readonly _numbers = new Map<string, number>();
@@ -79,7 +79,7 @@ export class WordIndex {
 
 const buckets = 65_536;
 
-/** Which words hold a pair of letters. Some pairs share a place, so a word may be named that does not. */
+/** Words by bigram. Some bigrams share a hash, so a word may be named that does not have it. */
 class PairIndex {
   private readonly _starts = new Uint32Array(buckets + 1);
   private readonly _words: Uint32Array;

@@ -19,7 +19,7 @@ interface Job {
   reject(error: Error): void;
 }
 
-/** The stored catalog in a worker: checking and searching 20,000 products would hold up the page. */
+/** The search index in a web worker: checking and searching 20,000 products would block the page. */
 export class WorkerIndex implements SnapshotIndex {
   private readonly _worker = new Worker(new URL('./index-worker.ts', import.meta.url), { type: 'module' });
   private readonly _jobs = new Map<number, Job>();

@@ -26,10 +26,7 @@ export interface ReplicaPage extends CatalogPage {
   readonly revision: string;
 }
 
-/**
- * Puts the pages of one catalog state together, in order, and refuses whatever does not add up.
- * What is stored is written here and nowhere else.
- */
+/** Builds a snapshot page by page, and validates it. The stored format is written here and nowhere else. */
 export class SnapshotBuilder {
   readonly pages = new Map<string, Uint8Array>();
   private readonly _revision: string;

@@ -21,7 +21,7 @@ export interface CheckedProduct {
   readonly models: readonly Product[] | undefined;
 }
 
-/** Holds a stored snapshot against the rules under which it was written, page by page. */
+/** Validates a stored snapshot page by page, by the rules under which it was written. */
 export class SnapshotCheck {
   readonly revision: string;
   readonly total: number;
