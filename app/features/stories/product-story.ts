@@ -55,19 +55,15 @@ export class ProductStory {
     this.artwork = ProductStoryArtwork.parse(objectMap(entry.showcase), this.productId, photo.image.revision);
   }
 
-  /** The stories of this moment for the shelf, as the shop has ordered them. */
+  /** The first stories of this moment, as the shop has ordered them. A publication that comes twice is left out altogether. */
   static fromFeed(feed: unknown, { now }: { now: number }): ProductStory[] {
-    return ProductStory.allFromFeed(feed, now).slice(0, mostShown);
-  }
-
-  /** Those too for which the shelf has no room. A publication that comes twice is left out altogether. */
-  static allFromFeed(feed: unknown, now: number): ProductStory[] {
     const entries = objectList(feed).filter(({ kind }) => kind === 'product_story');
     const ids = entries.map(({ story_id }) => publicationId(story_id));
     return entries
       .map((entry) => ProductStory.parse(entry, now))
       .filter((story) => story !== undefined)
-      .filter(({ id }) => id === undefined || ids.indexOf(id) === ids.lastIndexOf(id));
+      .filter(({ id }) => id === undefined || ids.indexOf(id) === ids.lastIndexOf(id))
+      .slice(0, mostShown);
   }
 
   /** Nothing for an entry that is malformed, not reviewed, not published or not to be seen now. */

@@ -59,8 +59,9 @@ test('a story that was tapped while the page of updates lay open comes right aft
   expect(shown()).toBe(a);
 });
 
-test('a story that is over is told of; one that could not be read can be tried again', async () => {
+test('a story that the shelf does not show is told of; one that could not be read can be tried again', async () => {
   const { scene, push, notice, publish, shown } = await tapped(a);
+  publish(...'123456a');
   await notice();
   expect([scene.toast, push.openedStoryId]).toEqual(['این نگاه دیگر در دسترس نیست.', undefined]);
 

@@ -4,7 +4,7 @@ import { StateError } from '../../base/errors.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
-import { publishedStory } from '../../features/stories/published-story.ts';
+import { ProductStory } from '../../features/stories/product-story.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
@@ -85,8 +85,10 @@ export class StoryAlerts {
   private _show(feed: readonly JsonValue[], id: string): boolean {
     const { hub, pages } = this._root;
     const clock = hub.auth.shopClock;
-    const shown = publishedStory(feed, id, clock.now());
-    if (!shown) return false;
+    const now = clock.now();
+    const stories = ProductStory.fromFeed(feed, { now });
+    const index = stories.findIndex((story) => story.canOpenFromAlert(id, now));
+    if (index < 0) return false;
     const openProduct = async (productId: number) => {
       const product = await hub.loadProduct(productId, { allowSummary: false });
       if (product.id !== productId || !product.isPublicCatalogItem) {
@@ -96,7 +98,7 @@ export class StoryAlerts {
         if (this._isReady) pages.open({ kind: 'product', products: [product] });
       };
     };
-    pages.open({ kind: 'stories', ...shown, openProduct, clock });
+    pages.open({ kind: 'stories', stories, index, openProduct, clock });
     return true;
   }
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Pages } from '../../../app-state/pages.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -10,14 +9,12 @@ import {
   ScriptedPhotoServer,
   TextPictureDecoder,
 } from '../../../design/photos/scripted-photo-server.testing.ts';
-import { routeOfPage } from '../../../screens/pages.tsx';
 import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { ProductStory } from '../product-story.ts';
-import { publishedStory } from '../published-story.ts';
 import { ZvProductStories } from './product-stories.tsx';
-import { minute, noon, storyEntry, storyId } from './story-scene.testing.ts';
+import { minute, noon, storyEntry } from './story-scene.testing.ts';
 import '../../../design/theme/theme.css';
 
 async function show(feed: readonly JsonObject[], device = new TestDevice()) {
@@ -82,15 +79,4 @@ test('the shopper turns the stories with keys and buttons until the last has end
   await expect.element(screen.getByText('زمان نمایش این نگاه به پایان رسیده است.')).toBeVisible();
   await screen.getByRole('button', { name: 'بستن' }).click();
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
-});
-
-test('a notice opens its story, also one for which the shelf has no room', async () => {
-  const feed = [...'12345678'].map((mark) => storyEntry(mark));
-  const { screen, stack, clock, onOpen } = await show(feed);
-  expect(publishedStory(feed, storyId('9'), clock.now())).toBeUndefined();
-  const shown = publishedStory(feed, storyId('8'), clock.now());
-  if (!shown) throw new Error('The story can not be seen');
-  new Pages(stack, routeOfPage).open({ kind: 'stories', ...shown, openProduct: onOpen, clock });
-  await expect.element(screen.getByRole('heading', { name: 'Story 8' })).toBeVisible();
-  await expect.element(screen.getByText('نگاه نزدیک · 7 از 7')).toBeVisible();
 });
