@@ -32,7 +32,6 @@ test.each<[string, Partial<BackgroundUpdateStatus>, string | undefined, boolean?
 class Service extends ChangeNotifier {
   status = { ...idle, openRequested: true };
   errorCode: string | undefined;
-  visitStartedAt = 1;
   mandatoryUpdate = false;
   readonly orders: string[] = [];
 
@@ -76,12 +75,13 @@ test('the service hears where releases are announced, once for each place and ag
 test('the page of updates opens once, and not while the store is closed', async () => {
   const { scene, service, updates } = await open();
   scene.hub.clientSupport.set({ isHeld: true });
-  updates.openIfRequested();
+  void updates.openIfRequested();
   await settle();
   expect(scene.pages).toEqual([]);
   scene.hub.clientSupport.set({ isHeld: false });
   service.status = { ...service.status, verifiedReady: true };
-  updates.openIfRequested();
+  void updates.openIfRequested();
+  await settle();
   void updates.open({ requestDownloadSha: 'b' });
   await settle();
   expect([scene.pages, service.orders, scene.root.gates.isUpdateOpen]).toEqual([
@@ -96,13 +96,13 @@ test('the page of updates opens once, and not while the store is closed', async 
 
 test('a notification that is tapped while the page of updates lies open does not bring it back later', async () => {
   const { scene, service, updates } = await open();
-  updates.openIfRequested();
+  void updates.openIfRequested();
   await settle();
   service.status = { ...service.status, openRequested: true };
-  updates.openIfRequested();
+  void updates.openIfRequested();
   scene.root.navigator.pop();
   await settle();
-  updates.openIfRequested();
+  void updates.openIfRequested();
   await settle();
   expect(scene.pages).toEqual([]);
 });
@@ -111,22 +111,22 @@ test('the page of updates is not opened over itself, also when the shopper came 
   const { scene, service, updates } = await open();
   const page = scene.root.navigator.open({ name: '#update', view: () => 'updates' });
   expect(scene.root.gates.isClear).toBe(false); // nor does the bar above the pages lead there
-  updates.openIfRequested();
+  void updates.openIfRequested();
   await settle();
   expect([scene.pages, service.status.openRequested]).toEqual([['updates'], false]);
   page.close();
   expect(scene.root.gates.isClear).toBe(true);
 });
 
-test('a phone that can not forget a tapped notification is asked once in each visit', async () => {
+test('a phone that can not forget a tapped notification is asked once for each of its notices', async () => {
   const { service, updates } = await open();
   let asked = 0;
   service.consumeOpenRequest = async () => {
     if (++asked < 50) service.notifyListeners();
     return false;
   };
-  service.addListener(() => updates.openIfRequested());
-  for (service.visitStartedAt = 1; service.visitStartedAt < 4; service.visitStartedAt++) {
+  service.addListener(() => void updates.openIfRequested());
+  for (let notice = 0; notice < 3; notice++) {
     service.notifyListeners();
     await settle();
   }

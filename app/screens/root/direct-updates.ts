@@ -43,8 +43,7 @@ export class DirectUpdates {
   /** Orders to the service, one after another, the visit that began with the application first. */
   private _orders = Promise.resolve();
   private _configured: string | undefined;
-  /** The visit in which the phone was asked to forget that a notification was tapped. */
-  private _forgetting: { readonly visit: number | undefined } | undefined;
+  private _isTakingRequest = false;
 
   constructor(root: Surroundings, service: Readonly<BackgroundUpdateController>) {
     this._root = root;
@@ -74,34 +73,21 @@ export class DirectUpdates {
       });
   };
 
-  /** The shopper has tapped the notification of an update. */
-  openIfRequested(): void {
-    const { status, visitStartedAt } = this.service;
-    if (!status.openRequested) this._forgetting = undefined;
-    // A phone that can't forget it is asked again in the next visit, not without end.
-    else if (!this._forgetting || this._forgetting.visit !== visitStartedAt)
-      void this.open({ fromNotification: true });
+  /** The shopper has tapped the notification of an update. That counts once, also when the page lies open already. */
+  async openIfRequested(): Promise<void> {
+    if (this._isTakingRequest || !this.service.status.openRequested || !this._mayOpen) return;
+    this._isTakingRequest = true;
+    const isTapped = await this.service.consumeOpenRequest();
+    this._isTakingRequest = false;
+    if (isTapped) await this.open();
   }
 
-  async open({
-    fromNotification = false,
-    requestDownloadSha,
-  }: {
-    fromNotification?: boolean;
-    requestDownloadSha?: string;
-  } = {}): Promise<void> {
+  async open({ requestDownloadSha }: { requestDownloadSha?: string } = {}): Promise<void> {
     const { gates, pages } = this._root;
     const { service } = this;
-    if (gates.isUpdateOpen) {
-      // Whoever has tapped the notification has the page before her eyes.
-      if (fromNotification) void this._takeRequest();
-      return;
-    }
-    if (!this._mayOpen) return;
+    if (gates.isUpdateOpen || !this._mayOpen) return;
     gates.isUpdateOpen = true;
     try {
-      if (fromNotification && !(await this._takeRequest())) return;
-      if (!this._root.context) return;
       // Whoever comes for a package that is ready is led to its installation: a new visit demands it.
       if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
       if (!this._mayOpen || service.mandatoryUpdate) return;
@@ -111,11 +97,6 @@ export class DirectUpdates {
     } finally {
       gates.isUpdateOpen = false;
     }
-  }
-
-  private _takeRequest(): Promise<boolean> {
-    this._forgetting = { visit: this.service.visitStartedAt };
-    return this.service.consumeOpenRequest();
   }
 
   private get _mayOpen(): boolean {

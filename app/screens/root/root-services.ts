@@ -187,7 +187,7 @@ export class RootServices {
     if (!this.context || this.hub.clientSupport.blocksStore) return;
     this.notices.openInbox();
     void this.links.openParked();
-    this.updates?.openIfRequested();
+    void this.updates?.openIfRequested();
     this.updateEvents?.tellLaunch();
   };
 
@@ -197,7 +197,7 @@ export class RootServices {
     if (wasLocked && !this.gates.isLocked) this.notices.openInbox();
     this.updateEvents?.tellLaunch();
     void this.updateEvents?.sync.wake();
-    this.updates?.openIfRequested();
+    void this.updates?.openIfRequested();
   };
 
   private readonly _deviceChanged = (): void => {
