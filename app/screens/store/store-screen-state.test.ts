@@ -149,12 +149,6 @@ test('the shop is asked once the shopper pauses, and for nothing but another sea
   expect(scene.takeAsked()).toContain('/products');
 });
 
-test('a ticked product that leaves the shop takes its tick along', async () => {
-  scene.store.selection.add([1, 2]);
-  await scene.happen('product.deleted', { product_id: 2 });
-  expect([...scene.store.selection.ids]).toEqual([1]);
-});
-
 test('filters are chosen for what was just typed, and show their products from every tab', async () => {
   const { state, store } = scene;
   store.search.type('uno');

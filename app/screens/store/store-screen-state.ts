@@ -217,7 +217,6 @@ export class StoreScreenState {
   private readonly _hubChanged = (): void => {
     const { query } = this.hub;
     this.search.syncSearch();
-    this.selection.forget((id) => this.hub.productRemoved(id));
     // Another listing begins at its top.
     if (query.key !== this._listing) {
       this._listing = query.key;

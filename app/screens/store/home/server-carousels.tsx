@@ -19,7 +19,6 @@ export function ServerCarousels({
   items: readonly JsonObject[];
   /** What a touch on a banner does; without it the banner only tells something. */
   action: (item: JsonObject) => (() => void) | undefined;
-  /** Gives notice when the network is back. */
 }) {
   const isLarge = useScaledText(14) > 21;
   const isSeen = usePlace(({ offstage }) => !offstage);

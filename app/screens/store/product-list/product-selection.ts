@@ -27,12 +27,6 @@ export class ProductSelection extends ChangeNotifier {
     this._take(new Set([...this._ids, ...ids]));
   }
 
-  /** Nobody could take the tick from what is no longer shown anywhere. */
-  forget(isGone: (id: number) => boolean): void {
-    const ids = [...this._ids].filter((id) => !isGone(id));
-    if (ids.length < this._ids.size) this._take(new Set(ids));
-  }
-
   clear(): void {
     this._take(new Set());
   }
