@@ -135,7 +135,7 @@ test.each<[string, string]>([
     '[data sheet](https://maker.example:8443/a.pdf)',
   ],
   ['<a href="/برد نو/">a</a>', `[a](${shop}/%D8%A8%D8%B1%D8%AF%20%D9%86%D9%88/)`],
-  ['<p><a href="https://maker.example/"></a></p>', '[maker.example](https://maker.example/)'],
+  ['<p>a<a href="https://maker.example/"></a></p>', 'a[maker.example](https://maker.example/)'],
   ['<a href="#top">a</a>', 'a'],
   ['<a name="x">a</a>', 'a'],
   ['<a href="http://maker.example/">a</a>', 'a'],
@@ -147,10 +147,11 @@ test.each<[string, string]>([
   expect(outline(html)).toEqual([expected]);
 });
 
-test('a link around a picture leaves nothing', () => {
-  expect(
-    outline('<p><a href="/a.jpg"><span><img src="a.jpg"></span></a></p><a href="/x"><svg></svg></a>'),
-  ).toEqual([]);
+test('a link around a picture leads there beside words, and leaves nothing by itself', () => {
+  const link = '<a href="https://maker.example/a.jpg"><span><img src="a.jpg"></span></a>';
+  expect(outline(`<p>${link}</p><p>${link} a</p>`)).toEqual([
+    '[maker.example](https://maker.example/a.jpg) a',
+  ]);
 });
 
 test('relative links lead from the page of the product', () => {

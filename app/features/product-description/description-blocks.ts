@@ -46,7 +46,7 @@ class BlockReader {
     const blocks: DescriptionBlock[] = [];
     let run: HtmlNode[] = [];
     const endRun = () => {
-      const text = richText(run, this._links);
+      const text = textOf(run).trim() === '' ? undefined : richText(run, this._links);
       if (text) blocks.push({ kind: 'paragraph', text });
       run = [];
     };

@@ -1,7 +1,7 @@
 import { Parser } from 'htmlparser2';
 
 export interface HtmlElement {
-  /** In lower case; empty for the root. Every picture is an "img" without content. */
+  /** In lower case; empty for the root. */
   readonly name: string;
   readonly attributes: Readonly<Record<string, string>>;
   readonly parent: HtmlElement | undefined;
@@ -21,10 +21,12 @@ const linkCost = 20;
 /** So many letters take as long as an element. */
 const lettersInElement = 20;
 
-const pictures = new Set(['img', 'svg', 'canvas', 'video']);
 /** Left out with everything inside. */
 const dropped = new Set([
-  ...pictures,
+  'img',
+  'svg',
+  'canvas',
+  'video',
   'script',
   'style',
   'iframe',
@@ -81,7 +83,6 @@ export function readHtml(html: string): HtmlElement {
   const parser = new Parser({
     onopentag(name, attributes) {
       if (droppedDepth > 0 || dropped.has(name)) {
-        if (droppedDepth === 0 && pictures.has(name)) open.at(-1)?.children.push(pictureIn(open.at(-1)));
         droppedDepth++;
         return;
       }
@@ -117,10 +118,6 @@ export function readHtml(html: string): HtmlElement {
   parser.end(html.replace(/\r\n?/g, '\n'));
   if (length > longest) root.children.push('…');
   return root;
-}
-
-function pictureIn(parent: HtmlElement | undefined): HtmlElement {
-  return { name: 'img', attributes: {}, parent, children: [] };
 }
 
 function parentOf(name: string, present: OpenElement): OpenElement {

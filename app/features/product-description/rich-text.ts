@@ -89,9 +89,8 @@ class RichTextWriter {
   private _writeLink(parts: RichPart[], { attributes, children }: HtmlElement): void {
     const text = textOf(children).replace(/\s+/g, ' ');
     const url = linkTarget(attributes.href, this._links);
-    if (!url) this._writeText(parts, text);
-    else if (text.trim() !== '') this._add(parts, { kind: 'link', url, label: text.trim() });
-    else if (!holdsPicture(children)) this._add(parts, { kind: 'link', url, label: url.host });
+    if (url) this._add(parts, { kind: 'link', url, label: text.trim() || url.host });
+    else this._writeText(parts, text);
   }
 
   private _add(parts: RichPart[], part: RichPart): void {
@@ -105,12 +104,6 @@ class RichTextWriter {
   private _keepApart(gap: 'line' | 'space' | undefined): void {
     if (this.hasContent && this._gap !== 'line') this._gap = gap ?? this._gap;
   }
-}
-
-function holdsPicture(nodes: readonly HtmlNode[]): boolean {
-  return nodes.some(
-    (node) => typeof node !== 'string' && (node.name === 'img' || holdsPicture(node.children)),
-  );
 }
 
 /** The address of a link; nothing for one that leads nowhere, or to a place that is not safe. */
