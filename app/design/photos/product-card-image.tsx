@@ -11,9 +11,8 @@ export interface ZvProductCardImageProps {
   readonly maxWidth?: number | undefined;
   readonly maxHeight?: number | 'fill' | undefined;
   readonly radius: number | 'inherit';
-  /** The sharp picture too, for large cards. */
+  /** The sharp picture too, for large cards; it is protected. */
   readonly full?: boolean;
-  readonly protect?: boolean;
   /** Fills the card to its edges, also when there is no photo. */
   readonly cover?: boolean;
 }
@@ -28,7 +27,6 @@ export function ZvProductCardImage({
   maxHeight,
   radius,
   full = false,
-  protect = false,
   cover = false,
 }: ZvProductCardImageProps) {
   const choose = (photo: ProductImage | undefined) => ({ product, photo, stage: photoStage(product, photo) });
@@ -56,7 +54,7 @@ export function ZvProductCardImage({
       placeholder={cover && !photo}
       gallery
       card
-      protect={protect || full}
+      protect={full}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { classNames } from '../class-names.ts';
 import { type MenuItem, showChoices } from '../overlays/menu.tsx';
 import { usePageStack } from '../pages/page-stack-view.tsx';
@@ -12,12 +12,10 @@ export interface SelectProps<T> extends Omit<FieldTexts, 'suffix'> {
   /** One of the items' values; any other leaves the field empty. */
   readonly value: T | undefined;
   readonly onChange: (value: T) => void;
-  /** How the chosen item looks in the closed field, when its label is not enough. */
-  readonly shown?: ReactNode;
 }
 
 /** Chooses one of several values from a menu under the field. */
-export function Select<T>({ items, value, onChange, shown, ...frame }: SelectProps<T>) {
+export function Select<T>({ items, value, onChange, ...frame }: SelectProps<T>) {
   const id = useId();
   const stack = usePageStack();
   const chosen = items.find((item) => item.value === value);
@@ -41,7 +39,7 @@ export function Select<T>({ items, value, onChange, shown, ...frame }: SelectPro
         disabled={frame.disabled}
         onClick={(event) => void open(event.currentTarget)}
       >
-        <span className={styles.value}>{shown ?? chosen?.label}</span>
+        <span className={styles.value}>{chosen?.label}</span>
       </button>
     </FieldFrame>
   );

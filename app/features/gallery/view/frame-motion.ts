@@ -4,10 +4,6 @@ import { easeOutCubic, motionless } from '../../../toolkit/lists/scroll-position
 export class FrameMotion {
   private _end: ((arrived: boolean) => void) | undefined;
 
-  get isRunning(): boolean {
-    return this._end !== undefined;
-  }
-
   /**
    * Tells `step` how far the way is, from 0 to 1; at once 1 for a shopper who wants no motion. True when it got there
    * undisturbed.

@@ -1,4 +1,3 @@
-import type { AppState } from '../../../app-state/app-state.ts';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvSku } from '../../../design/product/sku.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -15,8 +14,6 @@ const CodeChoices = lazyScreen(async () => (await import('./code-choices.tsx')).
 const label = 'مدل و کد کالا';
 
 interface ProductCodeControlProps {
-  /** Tiles give it still; nobody reads it. */
-  readonly hub?: AppState;
   readonly product: Product;
   /** The shopper has chosen a model by its code. */
   readonly onOpen: (model: Product) => void;
