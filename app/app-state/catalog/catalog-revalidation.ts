@@ -76,8 +76,6 @@ export class CatalogRevalidation {
   /** Since when the list rests, unless the shopper turns to another one. */
   private _listingRest: CatalogMoment | undefined;
   private _isWaitingForShop = false;
-  /** The list is among what waits for the shop. */
-  private _isListingLost = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -246,19 +244,14 @@ export class CatalogRevalidation {
   }
 
   /** Tries again soon, and then now and then until the shop answers. */
-  private _retry(
-    moment: CatalogMoment,
-    { ids, listing = false }: { ids?: number[]; listing?: boolean },
-  ): void {
+  private _retry(moment: CatalogMoment, work: { ids?: readonly number[]; listing?: boolean }): void {
     const { readRetry, recovery } = this._hub;
-    readRetry.request(moment.context, { ids, listing });
-    this._isListingLost ||= listing;
+    readRetry.request(moment.context, work);
     if (this._isWaitingForShop) return;
     this._isWaitingForShop = true;
     recovery.whenBack(() => {
-      const ids = new Set(this._asked.keys());
-      this.resume({ ids, listing: this._isListingLost, pdp: undefined });
-      this._isWaitingForShop = this._isListingLost = false;
+      this._isWaitingForShop = false;
+      this.resume({ ids: new Set(this._asked.keys()), listing: true, pdp: undefined });
     });
   }
 }
