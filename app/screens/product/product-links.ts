@@ -14,8 +14,6 @@ const fileShape = /\.(?:pdf|zip|stl|step|gerber|bin|hex|txt|csv|docx|xlsx)$/i;
 export class ProductLinks {
   private readonly _hub: AppState;
   private readonly _context: ProductContext;
-  /** Files whose download is about to begin, so that a second tap does not begin another. */
-  private readonly _starting = new Set<string>();
 
   constructor(hub: AppState, context: ProductContext) {
     this._hub = hub;
@@ -51,15 +49,11 @@ export class ProductLinks {
   }
 
   private async _download(filename: string, url: string): Promise<void> {
-    if (this._starting.has(url)) return;
-    this._starting.add(url);
     try {
       await this._hub.transfers.enqueue(filename, url);
       if (this._context.mounted) this._context.pages.open({ kind: 'transfers' });
     } catch {
       ZvToast.show(this._context, 'دریافت فایل شروع نشد. دوباره تلاش کنید.', { kind: 'error' });
-    } finally {
-      this._starting.delete(url);
     }
   }
 
