@@ -96,7 +96,7 @@ describe('starting', () => {
     await scene.start();
     await scene.settle(60_000);
     scene.shop.online = true;
-    await scene.settle(24_000);
+    await scene.settle(10_000);
     await scene.settle(400);
     expect([scene.ids, scene.state.offline]).toEqual(['1,2,3', false]);
     expect([scene.state.categories.length, scene.state.capability('catalog')]).toEqual([1, true]);

@@ -1,14 +1,18 @@
 import { buildSettings } from '../../base/build-settings.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { ProductDetails } from '../../data/product-details.ts';
+import { isPassing } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { PushServices } from '../events/push-services.ts';
+import type { Healing } from '../events/recovery.ts';
 import type { StoryFeed } from '../events/story-feed.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { Bootstrap } from './bootstrap.ts';
@@ -21,6 +25,7 @@ interface Surroundings {
   readonly details: Pick<ProductDetails, 'invalidate'>;
   readonly bootstrap: Bootstrap;
   readonly marks: CatalogMarks;
+  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly memory: ProductMemory;
   readonly watchedPage: Pick<WatchedPage, 'familyId' | 'refresh'>;
   readonly stories: Pick<StoryFeed, 'syncPush'>;
@@ -34,12 +39,15 @@ interface Surroundings {
 const goodFor = 900_000;
 
 /** Asks the shop to describe itself, and brings everything in line that follows from it. */
-export class BootstrapLoad {
+export class BootstrapLoad extends ChangeNotifier implements Healing {
+  /** The shop has not been heard since the start. */
+  isCutOff = false;
   private readonly _hub: Surroundings;
   private _begunAt = Number.NEGATIVE_INFINITY;
   private _running: Promise<void> | undefined;
 
   constructor(hub: Surroundings) {
+    super();
     this._hub = hub;
   }
 
@@ -51,6 +59,12 @@ export class BootstrapLoad {
   /** Ends when it is known what the shop offers, or that it can't be heard now. */
   async ensureKnown(): Promise<void> {
     if (!this._hub.bootstrap.known) await (this._running ?? this.run());
+  }
+
+  /** Who has missed the shop at the start has shown what may be old by now. */
+  async heal(): Promise<void> {
+    await this.run();
+    if (!this.isCutOff) this._hub.changes.suspectAll();
   }
 
   /**
@@ -66,9 +80,12 @@ export class BootstrapLoad {
 
   private async _run(options: { collections?: boolean }): Promise<void> {
     this._begunAt = this._hub.clock.now();
+    this.isCutOff = false;
     try {
       await this._load(options);
-    } catch {
+    } catch (error) {
+      this.isCutOff = isPassing(error) && !this._hub.bootstrap.heardInThisRun;
+      this.notifyListeners();
       if (this._hub.bootstrap.categories.length > 0) return;
       await this._findCategories();
       this._hub.notify();

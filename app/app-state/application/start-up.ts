@@ -1,4 +1,3 @@
-import { BackOff } from '../../base/back-off.ts';
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -6,7 +5,6 @@ import type { TransferManager } from '../../features/transfers/transfer-manager.
 import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
 import { putOff } from '../../toolkit/spare-work.ts';
-import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
@@ -14,7 +12,6 @@ import type { Collections } from '../collections/collections.ts';
 import type { ShopperCart } from '../collections/shopper-cart.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { PushServices } from '../events/push-services.ts';
-import type { Bootstrap } from './bootstrap.ts';
 import type { BootstrapLoad } from './bootstrap-load.ts';
 import type { IdentityChanges } from './identity-changes.ts';
 import type { Lifecycle } from './lifecycle.ts';
@@ -27,7 +24,6 @@ interface Surroundings {
   readonly foreground: boolean;
   readonly lifecycle: Pick<Lifecycle, 'refreshUpdateChannel'>;
   readonly identity: Pick<IdentityChanges, 'tellClientSupport'>;
-  readonly bootstrap: Pick<Bootstrap, 'heardInThisRun'>;
   readonly bootstrapLoad: Pick<BootstrapLoad, 'run'>;
   readonly listing: Pick<CatalogListing, 'refresh'>;
   readonly live: LiveConnections;
@@ -37,7 +33,6 @@ interface Surroundings {
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly safety: Pick<CatalogSafety, 'begin'>;
-  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
 }
 
 const collectionsEvery = 120_000;
@@ -48,7 +43,6 @@ const replicaDelay = 3000;
 export class StartUp {
   private readonly _hub: Surroundings;
   private _run: Promise<void> | undefined;
-  private readonly _waits = new BackOff(3000, 24_000);
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -81,7 +75,6 @@ export class StartUp {
     live.watchOver();
     this._startTimers();
     const bootstrap = bootstrapLoad.run();
-    void bootstrap.then(() => this._lookForShop());
     const restore = auth.restore();
     void Promise.all([bootstrap, restore]).then(() => pushes.start());
     const results = await Promise.allSettled([
@@ -106,19 +99,6 @@ export class StartUp {
     if (DistributionPolicy.current.directUpdates) {
       clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
     }
-  }
-
-  /** After a start without a network, what was missed is made up for soon after there is one. */
-  private _lookForShop(): void {
-    const { clock, bootstrap, bootstrapLoad, changes } = this._hub;
-    if (bootstrap.heardInThisRun) return;
-    clock.after(this._waits.next(), async () => {
-      if (this._hub.foreground && !bootstrap.heardInThisRun) {
-        await bootstrapLoad.run();
-        if (bootstrap.heardInThisRun) changes.suspectAll();
-      }
-      this._lookForShop();
-    });
   }
 }
 
