@@ -48,7 +48,7 @@ export class CustomRequests {
     });
   }
 
-  /** Opens an upload once for each request id, however often it is asked for. */
+  /** Opens one upload for each request id, however often it is asked for. One that was forgotten begins anew. */
   openUpload(account: number, requestId: string, plan: UploadPlan): JsonObject {
     const { formType, filename, size, sha256 } = plan;
     const upload = objectMap(this._form(formType).upload);
@@ -57,20 +57,17 @@ export class CustomRequests {
       throw new BadRequest(415, 'invalid_file_type', 'این نوع فایل پذیرفته نمی‌شود.');
     if (!(size >= 1 && size <= Number(upload.max_bytes)))
       throw new BadRequest(413, 'file_too_large', 'حجم فایل بیش از اندازه است.');
-    const { answer } = this._answered.once(`uploads/${account}`, requestId, { ...plan }, () => {
-      const id = `up_${randomUUID()}`;
-      this._database.run(
-        'INSERT INTO request_uploads VALUES (?, ?, ?, ?, ?, ?, 0, 0)',
-        id,
-        account,
-        formType,
-        filename,
-        size,
-        sha256,
-      );
-      return { id };
-    });
-    return this.upload(account, String(answer.id));
+    const id = `up_${requestId}`;
+    this._database.run(
+      'INSERT OR IGNORE INTO request_uploads VALUES (?, ?, ?, ?, ?, ?, 0, 0)',
+      id,
+      account,
+      formType,
+      filename,
+      size,
+      sha256,
+    );
+    return this.upload(account, id);
   }
 
   upload(account: number, id: string): JsonObject {

@@ -68,19 +68,13 @@ export class AttachmentUpload {
     if (session === 'gone') return this.run(draft);
     if (!session || !active()) return false;
     acknowledge(attachment, session);
+    draft.state = paused() ? 'paused' : 'uploading';
     await save(draft);
-    if (!active()) return false;
-    if (paused()) {
-      draft.state = 'paused';
-      await save(draft);
-      return false;
-    }
     const chunkSize = Math.min(largestChunk, Math.max(1, intValue(session.chunk_size, largestChunk)));
 
     this._startOffset = attachment.offset;
     this._startedAt = this._owner.clock.monotonic();
     this._endedAt = undefined;
-    draft.state = 'uploading';
     changed();
     try {
       while (attachment.offset < attachment.size && !paused() && active()) {
@@ -128,18 +122,9 @@ export class AttachmentUpload {
   ): Promise<JsonObject | 'gone' | undefined> {
     const { gateway, active, save } = this._owner;
     if (attachment.uploadId === undefined) {
-      const open = () => {
-        const { requestId, name, size, sha256 } = attachment;
-        const body = { request_id: requestId, form_type: draft.formType, filename: name, size, sha256 };
-        return gateway.json('POST', '/uploads', { body });
-      };
-      const opened = await open().catch(async (error: unknown) => {
-        // It was opened before, without an answer, and the shop has forgotten it since.
-        if (!isForgotten(error) || !active()) throw error;
-        attachment.forget();
-        await save(draft);
-        return open();
-      });
+      const { requestId, name, size, sha256 } = attachment;
+      const body = { request_id: requestId, form_type: draft.formType, filename: name, size, sha256 };
+      const opened = await gateway.json('POST', '/uploads', { body });
       if (!active()) return undefined;
       const id = textForm(opened.upload_id);
       if (!/^[a-zA-Z0-9_-]{1,100}$/.test(id)) throw new FormatError('Invalid upload identity');

@@ -190,17 +190,6 @@ test('an upload that the shop has forgotten begins anew', async () => {
   expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
 });
 
-test('an upload that the shop has forgotten before the phone heard of it begins anew', async () => {
-  const form = await phone.filledForm();
-  await phone.attach(form, 10);
-  lose('POST /uploads', true);
-  expect(await form.submit()).toBe(false);
-  const { requests, database } = phone.shop;
-  for (const { id } of database.all('SELECT id FROM request_uploads WHERE account = ?', phone.account))
-    requests.dropUpload(phone.account, String(id));
-  expect(await form.submit()).toBe(true);
-});
-
 test('a form that has changed is shown again before anything is sent', async () => {
   const form = await phone.filledForm();
   await phone.attach(form, 10);

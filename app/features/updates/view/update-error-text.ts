@@ -30,12 +30,15 @@ const failures: readonly (readonly [codes: readonly string[], text: string])[] =
   ],
 ];
 
+/** In the phone's own codes for a server of updates that could not be reached. */
+export const lostLine = /http|manifest|network/;
+
 /** For codes that nobody has listed: what they are about. */
 const subjects: readonly (readonly [about: RegExp, text: string])[] = [
   [/space|storage/, 'فضای کافی برای آماده‌کردن فایل نصب وجود ندارد. کمی فضا آزاد کنید.'],
   [/hash|digest/, 'فایل دریافت‌شده سالم نیست؛ آن را دوباره دریافت کنید.'],
   [/sign|package|identity/, 'اعتبار فایل نصب تأیید نشد؛ نصب انجام نمی‌شود. فایل را دوباره دریافت کنید.'],
-  [/http|manifest|network/, 'ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.'],
+  [lostLine, 'ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.'],
 ];
 
 /** What an error of the update service means to the shopper. */

@@ -15,7 +15,7 @@ import { ManualPreparation } from './manual-preparation.ts';
 import { SeenOffers } from './seen-offers.ts';
 import type { TransferRate } from './transfer-rate.ts';
 import { TransferWindow } from './transfer-window.ts';
-import { updateErrorText } from './update-error-text.ts';
+import { lostLine, updateErrorText } from './update-error-text.ts';
 import { UpdateNotices } from './update-notices.ts';
 
 /** What stays free on the phone after a download. */
@@ -240,7 +240,7 @@ export class UpdateScreenState extends ChangeNotifier {
       await this.controller.check();
       const { errorCode } = this.controller;
       this.checkedIdle = errorCode === undefined && this.status.phase === 'idle';
-      this._lostChecks = errorCode === 'manifest_unavailable' ? this._lostChecks + 1 : 0;
+      this._lostChecks = lostLine.test(errorCode ?? '') ? this._lostChecks + 1 : 0;
     } catch {
       this._notices.fail('ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.');
     } finally {
