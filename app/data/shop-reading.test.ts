@@ -49,7 +49,7 @@ test('news during a reading ask for exactly one more, and the answer on its way 
   expect([words.shown, words.asked.length]).toEqual(['second', 2]);
 });
 
-test('only the shopper’s own question shows that it is under way, and ends with the answer to it', async () => {
+test('only the shopper’s own question shows that it is under way, until there is something newer to see', async () => {
   const words = new Words();
   expect(words.loading).toBe(true); // as long as nothing has come at all
   void words.renew();
@@ -63,7 +63,7 @@ test('only the shopper’s own question shows that it is under way, and ends wit
     isAnswered = true;
   });
   await words.answer(1, 'older');
-  expect([words.shown, words.loading, isAnswered]).toEqual(['older', true, false]);
+  expect([words.shown, words.loading, isAnswered]).toEqual(['older', false, false]);
   void words.renew();
   await words.answer(2, 'newer');
   expect([words.shown, words.loading, isAnswered]).toEqual(['newer', false, true]);

@@ -107,6 +107,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       if (counts()) {
         this.take(answer);
         this._answered = question;
+        this._isAwaited = false;
         if (question === this._asked) this._isCutOff = false;
         if (this._error === told) this._error = undefined; // what went wrong meanwhile is news
       }
