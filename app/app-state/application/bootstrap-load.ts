@@ -3,7 +3,6 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { ProductDetails } from '../../data/product-details.ts';
-import { isPassing } from '../../data/shop-failures.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
@@ -83,8 +82,8 @@ export class BootstrapLoad extends ChangeNotifier implements Healing {
     this.isCutOff = false;
     try {
       await this._load(options);
-    } catch (error) {
-      this.isCutOff = isPassing(error) && !this._hub.bootstrap.heardInThisRun;
+    } catch {
+      this.isCutOff = !this._hub.bootstrap.heardInThisRun;
       this.notifyListeners();
       if (this._hub.bootstrap.categories.length > 0) return;
       await this._findCategories();
