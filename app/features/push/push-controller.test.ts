@@ -3,7 +3,6 @@ import { Broadcast } from '../../base/broadcast.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { PushSessionLease } from '../../data/session/push-session-lease.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
@@ -169,71 +168,28 @@ test('an installation with a new id waits until the old one is ended, and tries 
   expect(scene.journal).toMatchObject([{ target: 'another-installation', retired: false }]);
 });
 
-const record = (session: string, changes: JsonObject = {}) =>
-  JSON.stringify([
-    {
-      id: '3f2b8c10-0000-4000-8000-000000000001',
-      session,
-      target,
-      expiry: '2027-12-30T08:00:00.000Z',
-      retired: false,
-      ...changes,
-    },
-  ]);
-
-test.each([
-  ['without a network', new Error('offline')],
-  ['while the shop has too much to do', new AuthFailure(429, 'کمی بعد دوباره تلاش کنید.')],
-])('a start %s ends no notices: the registration holds, and is renewed later', async (_, failure) => {
-  const scene = new Scene(record('sara'));
+test('what the phone lets in ends with each new try; a registration that failed is ended, and replaced later', async () => {
+  const scene = new Scene();
   const { push } = scene;
-  scene.registered = () => Promise.reject(failure);
-  scene.revokes = scene.registered;
   await push.synchronize();
-  expect([push.status, push.cleanupPending, scene.bound]).toEqual([
-    'unavailable',
-    false,
-    'of an earlier start',
-  ]);
-  expect(scene.journal).toMatchObject(JSON.parse(record('sara')));
-
-  scene.registered = async () => undefined;
-  await scene.clock.advance(5000);
-  expect([push.status, scene.bound]).toEqual(['ready', binding]);
-  expect(scene.journal).toMatchObject(JSON.parse(record('sara')));
-
-  // Nor does a try in between: what comes meanwhile is heard, and shown once.
-  scene.registered = () => Promise.reject(new Error('offline'));
-  await Promise.all([push.synchronize({ retry: true }), push.synchronize({ retry: true })]);
-  scene.transport.envelopes.add(envelope(false));
-  expect([push.status, scene.bound, scene.received.length]).toEqual(['unavailable', binding, 1]);
-  scene.transport.claimForeground = async () => false;
-  expect(await push.claimForeground('wp-panel:41')).toBe(false);
-});
-
-test.each([
-  ['of another session', record('mina')],
-  ['that has been given up', record('sara', { retired: true })],
-  ['of another installation', record('sara', { target: 'another-installation' })],
-  ['that nobody has written down', '[]'],
-  ['that can’t be told', '{}'],
-])('the phone lets in nothing more for a registration %s', async (_, journal) => {
-  const scene = new Scene(journal);
+  const [former] = scene.journal;
   scene.registered = () => Promise.reject(new Error('offline'));
   scene.revokes = scene.registered;
-  await scene.push.synchronize();
-  expect([scene.push.status, scene.bound]).toEqual(['unavailable', undefined]);
-});
+  await push.synchronize({ retry: true });
+  scene.transport.envelopes.add(envelope(true));
+  expect([push.status, push.cleanupPending, scene.bound, scene.received]).toEqual([
+    'unavailable',
+    true,
+    undefined,
+    [],
+  ]);
+  expect(scene.journal).toEqual([{ ...former, retired: true }]);
 
-test('a registration that the shop no longer wants is replaced by a new one', async () => {
-  const scene = new Scene(record('sara'));
-  scene.registered = () => Promise.reject(new AuthFailure(409, 'پایان یافته است.'));
-  await scene.push.synchronize();
-  expect([scene.bound, scene.journal]).toEqual([undefined, []]);
   scene.registered = async () => undefined;
+  scene.revokes = scene.registered;
   await scene.clock.advance(5000);
-  expect([scene.push.status, scene.journal.length]).toEqual(['ready', 1]);
-  expect(scene.journal).not.toMatchObject(JSON.parse(record('sara')));
+  expect([push.status, scene.bound, scene.journal.length]).toEqual(['ready', binding, 1]);
+  expect(scene.journal[0]?.id).not.toBe(former?.id);
 });
 
 test.each([

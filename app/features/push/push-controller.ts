@@ -7,7 +7,6 @@ import type { JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { within } from '../../base/time-limit.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
-import { isRefusal } from '../../data/shop-failures.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import type { PushTransport } from './firebase-push-transport.ts';
@@ -15,7 +14,7 @@ import { PushBadge, type PushBinding } from './push-badge.ts';
 import type { PushEnvelope } from './push-envelope.ts';
 import { AuthPushGateway, type PushGateway, type PushRegistrationLease } from './push-gateway.ts';
 import { PushJournal } from './push-journal.ts';
-import { isInstallationId, type PushRegistration } from './push-registrations.ts';
+import { isInstallationId } from './push-registrations.ts';
 
 export type PushStatus =
   'disabled' | 'connecting' | 'ready' | 'permissionRequired' | 'unavailable' | 'unsupported';
@@ -57,8 +56,7 @@ interface Pass {
 
 /**
  * Order notices by push. No session is registered before the registrations of all earlier ones have ended
- * at the shop or run out, so that nobody reads another's notices. What the phone lets in for the session that is
- * served goes on until it is replaced: a lost network ends no notices.
+ * at the shop or run out, so that nobody reads another's notices.
  */
 export class PushController extends ChangeNotifier {
   private readonly _options: PushControllerOptions;
@@ -72,8 +70,9 @@ export class PushController extends ChangeNotifier {
   private readonly _passes = new SerialChain();
   private readonly _retries = new BackOff(5000, 300_000);
   private _retryTimer: Timer | undefined;
-  private _run: Run | undefined;
+  private _hasStarted = false;
   private _target: string | undefined;
+  /** Only while ready. */
   private _binding: PushBinding | undefined;
   private _hasTransport = false;
   private _status: PushStatus = 'disabled';
@@ -130,20 +129,20 @@ export class PushController extends ChangeNotifier {
     retry?: boolean;
   } = {}): Promise<void> {
     const session = this._wantedSession;
-    if (this._run && session === this._target && !retry && !requestPermission) {
+    if (this._hasStarted && session === this._target && !retry && !requestPermission) {
       await this._passes.idle();
       return;
     }
     this._retryTimer?.cancel();
     if (session !== this._target) this._retries.reset();
-    // At the start of the application only the journal tells for whom the phone lets messages in.
-    const mayBeBound = session !== undefined && (!this._run || session === this._target);
-    const run = this._runs.next();
-    this._run = run;
+    this._hasStarted = true;
+    const pass = { run: this._runs.next(), session, requestPermission };
     this._target = session;
-    const cleared = mayBeBound ? undefined : this._unbind();
+    this._binding = undefined;
+    this._gate.clear();
+    const cleared = this._clearBinding();
     this._status = session === undefined ? 'disabled' : 'connecting';
-    const queued = this._passes.run(() => this._pass({ run, session, requestPermission }, cleared));
+    const queued = this._passes.run(() => this._pass(pass, cleared));
     this.notifyListeners();
     await queued;
   }
@@ -183,6 +182,7 @@ export class PushController extends ChangeNotifier {
     return session !== undefined && session === this._target && this._wantedSession === session;
   }
 
+  /** Asked after every wait: a sign-out, another choice or a newer pass overtakes this one. */
   private _isCurrent({ run, session }: Pass): boolean {
     return !run.stale && this._isServed(session);
   }
@@ -193,11 +193,16 @@ export class PushController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private async _pass(pass: Pass, cleared: Promise<void> | undefined): Promise<void> {
+  /** From now on the phone lets nothing in. */
+  private _clearBinding(): Promise<void> {
+    return this._transport.clearBinding().catch(() => undefined); // binding anew clears too
+  }
+
+  private async _pass(pass: Pass, cleared: Promise<void>): Promise<void> {
     const { _journal: journal } = this;
     try {
-      if (cleared) await this._within(callMs, cleared);
-      await this._loadJournal(pass, cleared !== undefined);
+      await this._within(callMs, cleared);
+      await journal.load();
       const lease = this._gateway.capture();
       if (lease) journal.keepLease(lease);
       await journal.retire(({ session }) => session !== pass.session);
@@ -208,22 +213,6 @@ export class PushController extends ChangeNotifier {
     }
     if (this._status !== 'unavailable' || !this._isCurrent(pass)) return;
     this._retryTimer = this._clock.after(this._retries.next(), () => void this.synchronize({ retry: true }));
-  }
-
-  /** What the phone lets in from before stays only when it can't be anybody else's. */
-  private async _loadJournal({ session }: Pass, isCleared: boolean): Promise<void> {
-    try {
-      await this._journal.load();
-    } finally {
-      if (!isCleared && !this._journal.isOnly(session)) await this._within(callMs, this._unbind());
-    }
-  }
-
-  /** From now on the phone lets nothing in. */
-  private async _unbind(): Promise<void> {
-    this._binding = undefined;
-    this._gate.clear();
-    await this._transport.clearBinding().catch(() => undefined); // binding anew clears too
   }
 
   /** Nobody is to be registered, or not yet. */
@@ -258,52 +247,41 @@ export class PushController extends ChangeNotifier {
     const lease = this._journal.leaseOf(session);
     if (!lease) throw new StateError('Session unavailable');
 
-    const isFormer = (known: PushRegistration) => known.session === session && known.target !== target;
-    if (this._journal.find(isFormer)) await this._retire(isFormer);
+    await this._journal.retire((known) => known.session === session && known.target !== target);
     if (this.cleanupPending) this._show(pass, 'unavailable');
     else if (this._isCurrent(pass)) await this._register(pass, lease, target);
   }
 
   private async _register(pass: Pass, lease: PushRegistrationLease, target: string): Promise<void> {
     const { session } = lease;
-    const known = this._journal.find((one) => one.session === session && one.target === target);
-    const registration = known ?? (await this._journal.add(lease, target));
+    const journal = this._journal;
+    const registration = await journal.registrationOf(lease, target);
     try {
       const id = await this._within(callMs, lease.register(target, registration.id));
-      // A newer pass for the same session goes on from here.
-      if (this._isServed(session)) {
+      if (this._isCurrent(pass)) {
         await this._within(callMs, this._transport.bind(id, lease.expiresAt));
-        if (this._isServed(session)) {
+        if (this._isCurrent(pass)) {
           this._binding = { id, session, target };
           this._retries.reset();
           this._show(pass, 'ready');
           this.refreshBadge();
           return;
         }
+        void this._clearBinding();
       }
     } catch (error) {
-      // A registration that held before is not over because the shop was out of reach.
-      const isOver = isRefusal(error, 408, 429) || error instanceof FormatError;
-      if (!known || isOver) await this._retire((one) => one === registration);
+      await journal.retire((one) => one === registration);
       throw error;
     }
-    await this._retire((one) => one === registration);
-  }
-
-  private async _retire(isOver: (registration: PushRegistration) => boolean): Promise<void> {
-    await this._within(callMs, this._unbind());
-    await this._journal.retire(isOver);
+    await journal.retire((one) => one === registration);
   }
 
   private _receive(envelope: PushEnvelope): void {
     const { eventId, kind, bindingId, opened } = envelope;
-    const { _binding: binding } = this;
-    const session = binding ? binding.session : this._target;
-    // Before the shop has confirmed the phone, a tap counts all the same: the phone shows only what is for its last session.
-    const isOurs = binding ? binding.id === bindingId : opened && this._journal.isOnly(session);
-    if (session === undefined || !isOurs || !this._isServed(session)) return;
-    if (this._gate.accept(eventId, kind, opened ? `${session}:opened` : session))
-      this._options.receive(envelope);
+    const binding = this._liveBinding;
+    if (binding?.id !== bindingId) return;
+    const scope = opened ? `${binding.session}:opened` : binding.session;
+    if (this._gate.accept(eventId, kind, scope)) this._options.receive(envelope);
   }
 
   private _within<T>(limitMs: number, work: Promise<T>): Promise<T> {

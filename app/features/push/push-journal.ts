@@ -50,12 +50,6 @@ export class PushJournal {
     this._isLoaded = true;
   }
 
-  /** Whether the phone is registered for this session, and for nothing else that the shop might still serve. */
-  isOnly(session: string | undefined): boolean {
-    const { _registrations: all } = this;
-    return all.length > 0 && all.every((one) => one.session === session && !one.retired);
-  }
-
   leaseOf(session: string): PushRegistrationLease | undefined {
     return this._leases.get(session);
   }
@@ -65,15 +59,15 @@ export class PushJournal {
     this._leases.set(lease.session, lease);
   }
 
-  find(isSought: (registration: PushRegistration) => boolean): PushRegistration | undefined {
-    return this._registrations.find((registration) => !registration.retired && isSought(registration));
-  }
-
-  /** A new registration, written down before the shop hears of it. */
-  async add(
+  /** The one registration of a session on this installation, written down before the shop hears of it. */
+  async registrationOf(
     { session, expiresAt: expiry }: PushRegistrationLease,
     target: string,
   ): Promise<PushRegistration> {
+    const known = this._registrations.find(
+      (one) => !one.retired && one.session === session && one.target === target,
+    );
+    if (known) return known;
     if (this._registrations.length >= mostRegistrations) throw new StateError('Cleanup remains pending');
     const registration = { id: requestUuid(), session, target, expiry, retired: false };
     this._registrations = [...this._registrations, registration];

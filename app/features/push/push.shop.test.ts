@@ -102,37 +102,6 @@ test('a notification that is tapped while the application is closed leads to its
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
-test('a notification that is tapped while the shop can not confirm the phone leads to its order all the same', async () => {
-  await signIn(sara);
-  await hub.setPushConsent(true);
-  await becomes('ready');
-  await close();
-  await open(async () => {
-    sample.shop.orders.change(newestOrder(), { status: 'completed' });
-    phone.host.network.online = false;
-  });
-  await becomes('unavailable');
-  const tapped = phone.host.notifications.shown[0]?.id;
-  await command('tap');
-  await expect.poll(() => hub.takeOpenedPush()?.eventId).toBe(tapped);
-  expect(tapped).toMatch(/^wp-panel:/);
-});
-
-test('the phone goes on telling of orders after the application was opened without a network', async () => {
-  await signIn(sara);
-  await hub.setPushConsent(true);
-  await becomes('ready');
-  await close();
-  await open(async () => {
-    phone.host.network.online = false;
-  });
-  await becomes('unavailable');
-  await close();
-  phone = createTestPlatform({ names: shopNames(sample.port), folder });
-  sample.shop.orders.change(newestOrder(), { status: 'completed' });
-  expect(phone.host.notifications.shown).toHaveLength(1);
-});
-
 test('the registration of a session that has ended is ended at the shop, before anybody else is registered', async () => {
   await signIn(sara);
   await hub.setPushConsent(true);
