@@ -270,7 +270,7 @@ describe('when something breaks', () => {
     phone.onRequest = (_, ask) => ask();
     await phone.clock.advance(50_000);
     phone.products.remember([phone.product(first, { is_in_stock: false })]);
-    phone.cart.rest();
+    phone.cart.flush();
     await phone.clock.advance(0);
     phone.restart();
     await phone.auth.restore();

@@ -39,7 +39,7 @@ const afterEdit = 450;
 
 /**
  * The shopper's cart, offline first: an edit shows at once (optimistic update), is stored, then sent, and counts at the
- * shop exactly once. A facade; the classes behind it lie in `cart/`.
+ * shop exactly once. A guest's cart moves into the account that signs in. A facade; the classes behind it lie in `cart/`.
  */
 export class CloudCart {
   private readonly _auth: Account;
@@ -152,6 +152,7 @@ export class CloudCart {
     return this._start.run(() => this._initialize());
   }
 
+  /** Shows the cart of whoever is signed in now, and synchronises it. */
   accountChanged(): void {
     const owner = this._accountOwner;
     if (!this._initialized || owner === this._cart.owner) return;
@@ -196,7 +197,7 @@ export class CloudCart {
     else this._sync.invalidate();
   }
 
-  /** Marks copies of these products as stale, or of all when none are named; gives the count of such changes before. */
+  /** Invalidates the copies of these products, or of all. Gives the number of invalidations before this one. */
   catalogInvalidated(ids?: ReadonlySet<number>): number {
     return this._snapshots.invalidate(ids);
   }
@@ -208,8 +209,8 @@ export class CloudCart {
     this._snapshots.project(news, this._cart.lines, this._records.all);
   }
 
-  /** Stores the newest copies of the products before the application may be ended. */
-  rest(): void {
+  /** Stores what is only in memory: the phone may end an application in the background. */
+  flush(): void {
     if (this.stored) this._records.save().catch(() => undefined); // the next write has it all
   }
 

@@ -34,7 +34,7 @@ export class Collections {
   set foreground(foreground: boolean) {
     this._hub.favorites.foreground = foreground;
     this._hub.history.foreground = foreground;
-    if (!foreground) this._hub.cart.rest();
+    if (!foreground) this._hub.cart.flush();
   }
 
   /** Everything must be at the shop before accounts are merged; fails with what the shopper has to do first. */

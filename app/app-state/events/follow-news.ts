@@ -17,6 +17,7 @@ type Hub = Pick<
 
 /** What happens in the shop and to the account, by what tells that there is more of it. */
 const news = {
+  /** Rises with other events of the account, too, such as a new notification. */
   orders: ({ auth }) => auth.accountRevision,
   notices: ({ accountEventRevision, inboxRevision }) => `${accountEventRevision} ${inboxRevision}`,
   /** That some were missed only the account's revision tells. */

@@ -6,6 +6,11 @@ import { ignoreLostHost } from '../../platform/port-channels.ts';
 import type { ZvNativeFeedback } from '../native-feedback.ts';
 import { type Notice, Notices, type ToastContent } from './notices.ts';
 
+/** How long a toast stays, in milliseconds. */
+const duration = 4000;
+/** The same for an error, a long text, or a toast with a button. */
+const longDuration = 7000;
+
 /** What keeps a message from going while it rests on it. */
 type Hold = 'pointer' | 'focus';
 
@@ -119,7 +124,7 @@ export class ToastPresenter extends ChangeNotifier {
     const isReachedLate = this._device?.settings.accessibleNavigation === true;
     if (action && isReachedLate && !this._notices.hasMore) return;
     const isLong = action !== undefined || kind === 'error' || text.length > 85;
-    this._timer = this._clock.after(isLong ? 7000 : 4000, () => this.dismiss(id));
+    this._timer = this._clock.after(isLong ? longDuration : duration, () => this.dismiss(id));
   }
 
   private async _present(): Promise<void> {

@@ -9,7 +9,7 @@ interface KnownAddressField {
   readonly iranianWords?: { readonly label: string; readonly hint: string };
 }
 
-/** Traits of the known address fields, by key: autofill token, kind of input, order and labels in Iran. */
+/** Traits of address fields, by key: autofill token, kind of input, order and labels in Iran. Any other is a plain text. */
 const knownAddressFields: Readonly<Record<string, KnownAddressField>> = {
   first_name: { autofill: 'given-name' },
   last_name: { autofill: 'family-name' },

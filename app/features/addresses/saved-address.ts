@@ -5,7 +5,7 @@ import { AddressLocation } from './address-location.ts';
 /** Without one of these texts an address is unreadable. */
 const requiredKeys = ['label', 'country', 'state', 'city', 'address_1', 'address_2', 'postcode'];
 
-/** The texts that the shopper can edit, in the order in which they are sent. */
+/** The fields that the form of the address book shows and sends, in this order. A new one is added here. */
 export const editableKeys = [
   'label',
   'country',

@@ -47,7 +47,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   paymentMethod = '';
   customerNote = '';
   differentAddress = false;
-  /** A quote holds whether they are accepted or not, so this one is not followed by `changed()`. */
+  /** Not followed by `changed()`: the quote stays valid. */
   termsAccepted = false;
 
   /** The goods, the sums and all that can be chosen, as the shop has told last. */
@@ -232,7 +232,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return isRevised;
   }
 
-  /** The shopper finds the order elsewhere from now on: the phone forgets it. Fails when it can't. */
+  /** Deletes the journal of an order that is placed: it stands among the shopper's orders now. Fails when it can't. */
   async finishReceipt(): Promise<void> {
     if (!this.receipt) return;
     await this._vault.write('{}');
@@ -303,6 +303,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return this.operation !== undefined || !(this.receipt || isFilled(this.snapshot));
   }
 
+  /** Reads the outcome of the journaled order, or without one what can be ordered. */
   private async _ask(): Promise<JsonObject> {
     if (!this.operation) this._restore(readCheckoutJournal(await this._vault.read()));
     return this.operation

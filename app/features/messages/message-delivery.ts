@@ -61,14 +61,14 @@ export class MessageDelivery {
       this._parts.tell('ذخیره پیام انجام نشد. دوباره تلاش کنید.');
     }
     this.busy = false;
-    if (this.pending === operation) return this.retry();
-    // Nothing was stored, or the journal held an earlier one that could not be read before: that comes first.
+    if (this.pending === operation) return this.send();
+    // Not stored; or `save` has found an earlier operation in the journal, which has to be settled first.
     this._thread.changed();
     return false;
   }
 
-  /** Sends the very same operation. */
-  async retry(): Promise<boolean> {
+  /** Sends the pending operation, for the first time or once more under the same id. */
+  async send(): Promise<boolean> {
     const request = requestOf(this.pending);
     if (request) {
       const { endpoint, payload } = request;

@@ -2,7 +2,7 @@ import { type JsonObject, objectList } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { RequestField } from '../requests/request-field.ts';
 
-/** The form of a new conversation as the shop defines it, and its labels for the states of a ticket. */
+/** Schema of the form for messages: the shop names its fields, how long they may be, and the states of a ticket. */
 export class MessageSchema {
   /** As the shop has sent it. */
   readonly json: JsonObject;

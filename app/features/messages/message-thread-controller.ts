@@ -225,7 +225,7 @@ export class MessageThreadController extends ScopedMessages {
 
   /** Sends what is pending once more, under its id. */
   retry(): Promise<boolean> {
-    return this._delivery.retry();
+    return this._delivery.send();
   }
 
   /** Asks the shop what has become of what is pending. */

@@ -18,9 +18,9 @@ import { DecisiveControls } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
 import { productOf, TouchedThing } from './touched-thing.ts';
 
-/** A finger that comes back so soon after it was lifted has not seen what it has done. */
+/** A tap that follows so soon after another one was aimed before its result could be seen. */
 const blindMs = 300;
-/** Who taps everything twice takes half a second for it at most. */
+/** Longest pause within a double tap, whose second tap does not count. */
 const twiceMs = 600;
 
 /** What the finger touched last while it could see. */
