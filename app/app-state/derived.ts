@@ -1,6 +1,6 @@
 /**
- * Something worked out from the hub's state: at most once for each of its notices, and the same object for as
- * long as nothing in it changes, so that a view sees at a glance that there is nothing to draw.
+ * Memoised value, derived from the hub's state: it is worked out once for each notice of the hub, and stays the same
+ * object while nothing in it changes, so that no view is drawn again for it.
  */
 export class Derived<T> {
   private readonly _revision: () => number;

@@ -15,7 +15,7 @@ interface HubScopeParts {
 
 const HubContext = createContext<HubScopeParts | undefined>(undefined);
 
-/** Gives the hub to every view inside, and the way to all pages. */
+/** Provider of the hub, and of the way to all pages, for every view inside. */
 export function HubScope({ hub, routeOf, children }: HubScopeParts & { children: ReactNode }) {
   const scope = useMemo(() => ({ hub, routeOf }), [hub, routeOf]);
   return <HubContext value={scope}>{children}</HubContext>;
@@ -33,8 +33,8 @@ export function useAppState(): AppState {
 }
 
 /**
- * What the hub tells this view, as `useListenable` gives it. What lies in a hidden tab or below another page
- * keeps what it knows until it is seen again, so that it takes no time from what the shopper sees.
+ * Subscribes the view to the hub, as `useListenable` does. What lies in a hidden tab or below another page keeps what
+ * it knows until it is seen again, so that it takes no time from what the shopper sees.
  */
 export function useHub<S>(select: (hub: AppState) => S): S {
   const hub = useAppState();
@@ -48,7 +48,7 @@ export function useHub<S>(select: (hub: AppState) => S): S {
   });
 }
 
-/** Has the price and the stock of a product kept up to date while this view can be seen. */
+/** Registers a product as visible while this view can be seen, which keeps its price and stock up to date. */
 export function useInSight(productId: number): void {
   const { inSight } = useAppState();
   const place = use(PlaceContext);

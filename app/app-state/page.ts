@@ -123,7 +123,7 @@ export type Page =
 export type PageKind = Page['kind'];
 export type PageOf<Kind extends PageKind> = Extract<Page, { readonly kind: Kind }>;
 
-/** The pages that belong to an account. Each stands in a `SessionGuard`; `openPrivate` has the shopper sign in first. */
+/** The private pages. Each stands in a `SessionGuard`; `openPrivate` has the shopper sign in first. */
 export const accountPages = [
   'addressChoice',
   'addresses',

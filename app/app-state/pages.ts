@@ -5,7 +5,7 @@ import type { Page } from './page.ts';
 /** How a page is drawn on a page stack, and under which name. */
 export type RouteOfPage = (page: Page) => RouteOptions;
 
-/** Opens pages by their description. */
+/** The router: opens pages by their description. */
 export class Pages {
   private readonly _stack: PageStackController;
   private readonly _routeOf: RouteOfPage;

@@ -38,7 +38,7 @@ interface Completion {
 }
 
 /**
- * What this phone knows by itself, read at once: enough to show the home page before anything else of the hub
+ * Offline part of the hub: what the phone has stored, read at once, is enough to show the home page before the rest
  * exists. The whole hub goes on with these same objects, so that nothing on the screen has to change.
  */
 export class StoredState {

@@ -1,6 +1,6 @@
 import { reportError } from './report-error.ts';
 
-/** Events as they happen. Whoever begins to listen later has missed the earlier ones. */
+/** Event emitter without memory: who listens later has missed the earlier events. */
 export class Broadcast<T = void> {
   private _listeners: ((event: T) => void)[] = [];
 

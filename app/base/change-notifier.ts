@@ -10,7 +10,7 @@ export interface Listenable {
   removeListener(listener: Listener): void;
 }
 
-/** Tells its listeners at once, in the order they came; one failing listener never keeps the news from the rest. */
+/** Observable: tells its listeners at once, in the order they came, even when one of them fails. */
 export class ChangeNotifier implements Listenable {
   private _listeners: Listener[] = [];
   private _disposed = false;
@@ -60,7 +60,7 @@ export class ChangeNotifier implements Listenable {
 /** For a view to watch in place of a source that is not there: it never gives notice. */
 export const silence: Listenable = new ChangeNotifier();
 
-/** One value that can be watched; setting an equal value tells nobody. */
+/** Observable value. Setting an equal one tells nobody. */
 export class ValueNotifier<T> extends ChangeNotifier {
   private _value: T;
 

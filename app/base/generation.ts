@@ -3,7 +3,7 @@ export interface Run {
   readonly stale: boolean;
 }
 
-/** Marks the newest run, so that late answers of older ones can leave quietly. */
+/** Marks the newest run of asynchronous work: an older one finds itself `stale`, and drops its late answer. */
 export class Generation {
   private _current = 0;
 

@@ -1,6 +1,6 @@
 /**
- * What follows the newest items in a list of before, from where some may have come to the front. None when the two do
- * not fit together without a gap.
+ * Joins pages of a list: the items of `known` that follow the `newest` ones, some of which may be new at the front.
+ * Nothing when there may be a gap between the two.
  */
 export function olderThan<T>(
   newest: readonly T[],

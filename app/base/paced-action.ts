@@ -1,6 +1,6 @@
 import type { Clock, Timer } from './clock.ts';
 
-/** Acts at once, but only so often: whoever asks during a pause is served at its end, together with all others. */
+/** Throttle: acts at once, then once in each pause at most, for all that was asked meanwhile. */
 export class PacedAction {
   private readonly _clock: Clock;
   private readonly _pauseMs: number;

@@ -1,4 +1,4 @@
-/** Work that runs one pass at a time. Whoever asks during a pass gets one more pass after it. */
+/** Single flight with a rerun: whoever asks during a pass shares one more pass after it. */
 export class PassLoop {
   private readonly _pass: () => Promise<void>;
   private _wanted = false;

@@ -1,6 +1,6 @@
 import { deferred } from './deferred.ts';
 
-/** Lets work that nobody waits for stand back while there is some that somebody waits for. */
+/** Priority: background work waits while there is some that somebody waits for. */
 export class RightOfWay {
   private _urgent = 0;
   private _waiting: (() => void)[] = [];

@@ -1,4 +1,4 @@
-/** Compares a secret in a time that does not tell where the first difference lies. */
+/** Constant-time comparison of secrets: its duration does not tell where the first difference lies. */
 export function sameText(received: string, expected: string): boolean {
   if (received.length !== expected.length) return false;
   let difference = 0;

@@ -1,4 +1,4 @@
-/** Runs steps one after another, each whatever the outcome of the one before. */
+/** Serial queue: runs steps one after another, each whatever the outcome of the one before. */
 export class SerialChain {
   private _last: Promise<unknown> = Promise.resolve();
 

@@ -1,4 +1,4 @@
-/** Work that several callers may ask for at once and that then runs only once. */
+/** Single flight: callers that ask while the work runs share its result. */
 export class SingleFlight<T> {
   private _running: Promise<T> | undefined;
 

@@ -1,7 +1,7 @@
 import type { Clock } from './clock.ts';
 import { TimeoutError } from './errors.ts';
 
-/** Waits for work at most `limitMs`, then fails with a `TimeoutError`. The work itself goes on: whoever began it ends it. */
+/** Time-out: fails with a `TimeoutError` after `limitMs`. The work itself goes on: whoever began it ends it. */
 export function within<T>(clock: Clock, limitMs: number, work: Promise<T>, message: string): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = clock.after(limitMs, () => reject(new TimeoutError(message)));

@@ -1,6 +1,6 @@
 import { StateError } from './errors.ts';
 
-/** Ends a `switch` over a union: with a member that was forgotten there it does not compile. */
+/** Exhaustiveness check: ends a `switch` over a union, which then does not compile with a member missing. */
 export function unreachable(_: never): never {
   throw new StateError('A case was forgotten');
 }

@@ -22,8 +22,8 @@ const claimWindowMs = 15_000;
 const mostClaims = 256;
 
 /**
- * Knows which product page is really on screen, and lets the shop hear that a product was seen at most once
- * for each episode and once in 15 seconds for each product, and only while the page is still there.
+ * Rate limit for telling the shop that a product was seen: once for each time its page is opened, once in 15 seconds
+ * for each product, and only while the page is on screen.
  */
 export class PdpVisibilityGate {
   private readonly _clock: Clock;

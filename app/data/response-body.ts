@@ -4,7 +4,7 @@ import { parseInteger } from '../base/json.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpResponse } from '../platform/platform.ts';
 
-/** The declared length is then that of the compressed body, and says nothing about what comes out of it. */
+/** Whether the body is compressed: the declared length then says nothing about what comes out of it. */
 export function isCompressed(headers: ReadonlyMap<string, string>): boolean {
   const encoding = headers.get('content-encoding');
   return encoding !== undefined && encoding.toLowerCase() !== 'identity';

@@ -12,8 +12,8 @@ const longestLeap = 86_400_000;
 const aheadKey = 'clock_ahead';
 
 /**
- * The shop's time, as its last answer has told it: what ends at a time that the shop names ends then, also on a phone
- * whose clock is wrong or is set meanwhile. Until there is an answer, the phone's own clock has to do, less what it was
+ * Server time, from the headers of the last answer: what ends at a time that the shop names ends then, also on a phone
+ * whose clock is wrong or is set meanwhile. Until there is an answer the phone's own clock has to do, less what it was
  * ahead in the last run: what that run has kept must not end before its time.
  */
 export class ShopClock implements Clock {

@@ -4,7 +4,7 @@ import type { Uri } from '../base/uri.ts';
 
 export type ApiPrefix = '/app-api' | '/api';
 
-/** Knows under which prefix the shop offers the application's routes. Everybody who asks the shop shares one. */
+/** The prefix of the application's routes, which the bootstrap names. All clients share one. */
 export class StoreApiRoutes {
   private _prefix: ApiPrefix = '/app-api';
   private _discoveryGeneration = 0;

@@ -62,7 +62,7 @@ interface StrictRequest {
 }
 
 /**
- * A service of the shop that takes nothing on trust, nor is it trusted: each exchange ends in time and within its
+ * Client for a service of the shop where neither side trusts the other: each exchange ends in time and within its
  * bounds, with an object or a `Failure`. A shop that answers one thing in two ways is caught.
  */
 export class StrictService<Failure extends StrictFailure> {

@@ -37,7 +37,7 @@ interface Surroundings {
 
 const goodFor = 900_000;
 
-/** Asks the shop to describe itself, and brings everything in line that follows from it. */
+/** Fetches the bootstrap, and reconfigures everything that depends on it. */
 export class BootstrapLoad extends ChangeNotifier implements Healing {
   /** The shop has not been heard since the start. */
   isCutOff = false;

@@ -10,7 +10,7 @@ import type { Preferences } from '../../platform/platform.ts';
 /** Open to everybody, also where only public browsing is allowed. */
 const publicCapabilities: ReadonlySet<Capability> = new Set<Capability>(['catalog', 'product_models', 'sse']);
 
-/** What the shop said of itself when it was last heard, and what that allows. */
+/** The bootstrap as it was last read, from storage at first: feature flags (capabilities), categories, home page. */
 export class Bootstrap {
   private readonly _auth: Pick<AuthController, 'privateContextAllowed'>;
   private _document: JsonObject;

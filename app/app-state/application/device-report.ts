@@ -26,7 +26,7 @@ const members = [
   'form_factor',
 ] as const;
 
-/** Tells the shop once a day what kind of phone an account uses. */
+/** Telemetry: reports once a day what kind of phone an account uses. */
 export class DeviceReport {
   private readonly _hub: Surroundings;
   private _isOnItsWay = false;

@@ -9,7 +9,7 @@ interface Surroundings {
 
 const strengths = { select: 'selection', add: 'light', remove: 'medium', favorite: 'heavy' } as const;
 
-/** Answers a touch with a cue of the phone, as far as the shopper wants cues. */
+/** Haptic and sound feedback for touches, as far as the shopper wants it. */
 export class InteractionFeedback {
   private readonly _hub: Surroundings;
 

@@ -38,7 +38,7 @@ interface Surroundings {
 /** Whoever was away no longer than this has missed no more than somebody who has stayed. */
 const longestMoment = 30_000;
 
-/** Whether the application is in front of the shopper, and what leaving and coming back mean for everything else. */
+/** Foreground and background: what leaving the application and coming back mean for everything else. */
 export class Lifecycle {
   private readonly _hub: Surroundings;
   private _isForeground = true;

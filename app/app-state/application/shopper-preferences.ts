@@ -22,7 +22,7 @@ const switches = [keys.audio, keys.haptics, keys.reducedMotion] as const;
 /** A switch of the settings page. */
 export type PreferenceKey = (typeof switches)[number];
 
-/** What the settings offer besides the looks. A setting counts once it is stored; one that can't be stored fails. */
+/** The shopper's settings but for the theme (`ZvAppearance`). One counts once it is stored; else it fails. */
 export class ShopperPreferences {
   private readonly _hub: Surroundings;
 

@@ -39,7 +39,7 @@ const collectionsEvery = 120_000;
 const updatesEvery = 900_000;
 const replicaDelay = 3000;
 
-/** Starts everything that runs by itself, in the order in which one thing needs another. */
+/** Start-up sequence: starts everything that runs by itself, in the order of its dependencies. */
 export class StartUp {
   private readonly _hub: Surroundings;
   private _run: Promise<void> | undefined;

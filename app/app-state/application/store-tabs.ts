@@ -12,7 +12,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** Which tab is shown, and the way back through those before it. */
+/** The selected tab of the store, and the history for the way back. */
 export class StoreTabs {
   private readonly _hub: Surroundings;
   private _current: StoreTab = StoreTab.home;

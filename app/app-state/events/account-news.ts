@@ -25,7 +25,7 @@ interface Surroundings {
 /** Whoever reads a hundred notices on another phone has them read here a few times. */
 const inboxPauseMs = 2000;
 
-/** What has happened to the signed-in account, as counters by which screens know when to read again. */
+/** Applies the events of the signed-in account. Pages read again when one of its counters rises. */
 export class AccountNews {
   private readonly _hub: Surroundings;
   private _accountEvents = 0;

@@ -14,7 +14,7 @@ interface Surroundings {
   readonly orderHints: Pick<OrderHints, 'announce'>;
 }
 
-/** Lets every event in once, however many roads it comes on: websocket, reader or push message. */
+/** Deduplicates live events, which may come by websocket, by the account's reader and by push, and applies each once. */
 export class EventIntake {
   private readonly _hub: Surroundings;
   private readonly _gate: EventDeliveryGate;

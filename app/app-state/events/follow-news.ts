@@ -37,7 +37,7 @@ export interface Renewable {
 /** A storm of news is read once at its beginning, then once in so long. */
 const pauseMs = 1000;
 
-/** Has `data` renewed whenever there is news of these kinds; unseen pages wait. Returns the function that ends that. */
+/** Renews `data` whenever there is news of these kinds; an unseen page waits. Returns the function that ends that. */
 export function followNews(
   hub: Hub,
   place: Place & Listenable,

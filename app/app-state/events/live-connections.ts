@@ -47,8 +47,8 @@ const safetyEvery = 120_000;
 const shortestPeace = 30_000;
 
 /**
- * Chooses the roads on which the shop's events come: the shopper's websocket where there is one, else the
- * public stream for the catalog and the account's own reader for the account.
+ * Chooses the transport of live events: the shopper's websocket where there is one, else the public stream for the
+ * catalog and the account's own reader for the account.
  */
 export class LiveConnections extends ChangeNotifier implements Healing {
   private readonly _hub: Surroundings;

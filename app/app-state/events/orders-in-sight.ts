@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 
-/** The orders that the shopper is placing or paying: she reads there what happens to them. */
+/** Registry of the orders that the shopper is placing or paying: their page tells her what happens, so no notice does. */
 export class OrdersInSight extends ChangeNotifier {
   private _ids: readonly number[] = [];
 

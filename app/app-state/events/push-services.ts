@@ -39,7 +39,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** Everything that comes by push. It starts when it is known who is signed in and what the shop offers, and never before. */
+/** Everything that comes by push. It starts once it is known who is signed in and what the shop offers. */
 export class PushServices {
   /** The shopper has opened a push message: the inbox should open. */
   readonly inboxOpenRequests = new Broadcast();

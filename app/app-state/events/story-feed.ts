@@ -20,7 +20,7 @@ interface Surroundings {
 
 const newFor = 60_000;
 
-/** The stories that the shop has published, and whether it offers notices of new ones. */
+/** Reads the published stories, and whether the shop offers notices of new ones. */
 export class StoryFeed {
   private readonly _hub: Surroundings;
   private _offersNotices: boolean | undefined;

@@ -17,7 +17,7 @@ type Removal = ReadonlyMap<number, CartLine>;
 
 const mostRemovals = 5;
 
-/** Takes lines out of the cart, with an undo: all lines of a removal come back, or none. */
+/** Removes lines from the cart, with an undo: all lines of a removal come back, or none. */
 export class CartRemovals {
   private readonly _options: CartRemovalsOptions;
   /** Which removal took a line out; only the newest one of a line can bring it back. */

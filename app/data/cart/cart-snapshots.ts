@@ -8,7 +8,7 @@ interface Snapshot {
   readonly product: JsonObject;
 }
 
-/** Keeps the newest copy of each product in a cart, in whichever order the answers of catalog and cart arrive. */
+/** Cache of the products in carts: the newest copy wins, in whichever order the answers of catalog and cart arrive. */
 export class CartSnapshots {
   private readonly _newest = new Map<number, Snapshot>();
   private _generation = 0;

@@ -17,7 +17,7 @@ const summaryKeys = [
   'is_purchasable',
 ];
 
-/** The products that one owner has viewed, with what it takes to show them offline. */
+/** One owner's history of viewed products, with what it takes to show them offline. */
 export class ViewHistory {
   /** What the account last confirmed; for a guest the list itself. */
   serverViews: Views = new Map();

@@ -1,7 +1,7 @@
 /** What the account's event reader does. */
 export type AccountEventActivity = 'active' | 'stopped';
 
-/** It reads only for a shopper who is there, and only what the websocket does not tell already. */
+/** The account's event reader runs for a shopper who is there, while no websocket tells the same. */
 export function accountEventActivity(situation: {
   readonly sessionIdentity: string | undefined;
   /** The shop offers the reading. */

@@ -11,7 +11,7 @@ const shortestWait = 700;
 const longestWait = 30_000;
 const streamPause = 60_000;
 
-/** Reads what happens to the signed-in account, one question after another, while no websocket tells it. */
+/** Long polling for the events of the signed-in account, while no websocket tells them. */
 export class AccountEvents {
   private readonly _auth: Account;
   private readonly _streamAllowed: () => boolean;

@@ -3,7 +3,7 @@ import { dropOldest } from '../../base/drop-oldest.ts';
 
 const readableId = /^[A-Za-z0-9._:-]{1,128}$/;
 
-/** Lets each event through once an hour, however many roads it comes on. An event without a readable id always passes. */
+/** Deduplicates events by their id, for an hour. One without a readable id always passes. */
 export class EventDeliveryGate {
   private readonly _capacity: number;
   private readonly _windowMs: number;

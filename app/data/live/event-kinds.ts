@@ -1,6 +1,6 @@
 import type { JsonValue } from '../../base/json.ts';
 
-/** What happens to the catalog, for everybody to hear. */
+/** The kinds of events about the catalog, which are the same for everybody. */
 export const catalogEventKinds: ReadonlySet<string> = new Set([
   'currency.updated',
   'search.invalidated',

@@ -8,7 +8,7 @@ import type { ViewerCounts } from '../viewer-counts.ts';
 
 const defaultHeartbeat = 15_000;
 
-/** Tells the shop which product is open on this device, and knows how many others look at it. */
+/** Presence on a product's page: tells the shop which one is open here, and knows how many others look at it. */
 export class PdpViewerPresence extends ChangeNotifier {
   private readonly _tabId = requestUuid().replaceAll('-', '');
   private readonly _write: StoreRepository['writeViewerPresence'];

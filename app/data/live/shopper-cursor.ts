@@ -6,7 +6,7 @@ import type { Account } from '../session/account.ts';
 
 const storingMs = 1000;
 
-/** How far a shopper has heard the shop's events; every account has its own, and guests share one. Outlives the process. */
+/** Stored position in the event stream, from which listening goes on. Accounts have their own; guests share one. */
 export class ShopperCursor {
   private readonly _preferences: Preferences;
   private readonly _key: string;

@@ -17,7 +17,7 @@ import type { StoreReader } from './store-reader.ts';
 const keyPrefix = 'public-link:';
 const mostKept = 100;
 
-/** Learns from the shop which product or category stands behind a link, and remembers it for offline times. */
+/** Resolves a link to its product or category at the shop, with a cache for offline times. */
 export class LinkResolver {
   private readonly _reader: StoreReader;
   private readonly _routes: StoreApiRoutes;

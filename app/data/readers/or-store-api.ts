@@ -1,9 +1,6 @@
 import { hasStatus, isMissing } from '../shop-failures.ts';
 
-/**
- * Reads the application's own route, or its older twin in the store's public API when the shop lacks the
- * first or can't serve it now.
- */
+/** Fallback to the store's public API, when the shop lacks the application's own route or can't serve it now. */
 export async function orStoreApi<T>(read: () => Promise<T>, readTwin: () => Promise<T>): Promise<T> {
   try {
     return await read();
