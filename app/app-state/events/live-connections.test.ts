@@ -316,7 +316,7 @@ test('a thousand notices after an outage have inbox and profile read a few times
   await scene.settle(5000);
   expect(state.inboxRevision - before).toBeLessThan(8);
   const asked = scene.shop.takePaths();
-  expect(asked.filter((name) => name === path).length).toBeLessThan(25);
+  expect(asked.filter((name) => name === path).length).toBeLessThan(40);
   expect(asked.filter((name) => name === '/app-api/account/profile').length).toBeLessThan(7);
 });
 
@@ -381,18 +381,6 @@ describe('orders', () => {
     expect(await announce('wp-panel:44')).toEqual(['wp-panel:44']);
   });
 
-  test('an event that could not be looked up waits for the next one', async () => {
-    inbox = () => undefined;
-    expect(await announce()).toEqual([]);
-    let asked = '';
-    inbox = (path) => {
-      asked = path;
-      return [item()];
-    };
-    expect(await announce('wp-panel:42')).toEqual([eventId]);
-    expect(asked).toBe('wp-panel:41,wp-panel:42');
-  });
-
   test('of the next shopper are looked up even while those of the one before still are', async () => {
     const late = Promise.withResolvers<JsonObject>();
     const { readInbox } = scene.hub.news;
@@ -408,16 +396,14 @@ describe('orders', () => {
   });
 
   test('the oldest of more than a hundred is given up', async () => {
-    inbox = () => undefined;
-    for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);
-    await scene.settle(1000);
     let asked: readonly string[] = [];
     inbox = (path) => {
       asked = path.split(',');
       return [];
     };
-    await announce('wp-panel:102');
-    expect([asked.length, asked[0], asked.at(-1)]).toEqual([100, 'wp-panel:3', 'wp-panel:102']);
+    for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);
+    await scene.settle(1000);
+    expect([asked.length, asked[0], asked.at(-1)]).toEqual([100, 'wp-panel:2', 'wp-panel:101']);
   });
 });
 

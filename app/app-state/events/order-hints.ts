@@ -1,7 +1,7 @@
 import { Broadcast } from '../../base/broadcast.ts';
 import type { Clock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
-import { PacedAction } from '../../base/paced-action.ts';
+import { PassLoop } from '../../base/pass-loop.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { type AccountEventKind, orderKind } from '../../data/live/event-kinds.ts';
 import type { Notice } from '../../features/notices/notice.ts';
@@ -33,7 +33,6 @@ interface Surroundings {
 const kinds: ReadonlySet<string> = new Set<AccountEventKind>([orderKind, 'notification.created']);
 const mostEvents = 100;
 const newFor = 120_000;
-const pauseMs = 1000;
 
 /** An order event says only that something has happened. This finds out what, and has one notice shown for it. */
 export class OrderHints {
@@ -43,16 +42,14 @@ export class OrderHints {
   private readonly _clock: Clock;
   private readonly _recover: typeof recoverOrderNotices;
   private readonly _gate: EventDeliveryGate;
-  private readonly _checks: PacedAction;
   private readonly _pending = new Set<string>();
-  private _isChecking = false;
+  private readonly _checks = new PassLoop(() => this._check());
 
   constructor(hub: Surroundings, clock: Clock, recover = recoverOrderNotices) {
     this._hub = hub;
     this._clock = clock;
     this._recover = recover;
     this._gate = new EventDeliveryGate({ clock });
-    this._checks = new PacedAction(clock, pauseMs, () => void this._check());
   }
 
   /** Takes note of an event; only those about orders matter here, and each one once. */
@@ -65,7 +62,7 @@ export class OrderHints {
     if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
     this._pending.add(eventId);
     dropOldest(this._pending, mostEvents);
-    this._checks.request();
+    void this._checks.request();
   }
 
   /** Another account begins. */
@@ -74,22 +71,11 @@ export class OrderHints {
   }
 
   private async _check(): Promise<void> {
-    if (this._isChecking) return;
-    this._isChecking = true;
-    await Promise.resolve(); // events seldom come alone
-    const { foreground, auth } = this._hub;
-    const { sessionIdentity } = auth;
-    const goesOn =
-      foreground &&
-      sessionIdentity !== undefined &&
-      (await this._checkBatch(new Set(this._pending), sessionIdentity));
-    this._isChecking = false;
-    if (goesOn && this._pending.size > 0) this._checks.request();
-  }
-
-  /** False when nothing could be found out: then the events wait for the next one. */
-  private async _checkBatch(eventIds: ReadonlySet<string>, session: string): Promise<boolean> {
-    const { auth, news } = this._hub;
+    const { foreground, auth, news } = this._hub;
+    const { sessionIdentity: session } = auth;
+    if (!foreground || session === undefined) return;
+    const eventIds = new Set(this._pending);
+    this._pending.clear();
     const isCurrent = () => this._hub.foreground && auth.sessionIdentity === session;
     try {
       await this._recover({
@@ -100,10 +86,8 @@ export class OrderHints {
         onItems: (notices) => this._showNewest(notices, session, isCurrent),
       });
     } catch {
-      return !isCurrent(); // a question for somebody who has left says nothing about the next shopper's
+      // The notification itself is in the inbox.
     }
-    if (isCurrent()) for (const id of eventIds) this._pending.delete(id);
-    return true;
   }
 
   /** Shows the first notice that is new, unread and shown neither by the phone itself nor by a page; one is enough. */
@@ -118,7 +102,6 @@ export class OrderHints {
       const isNew = Math.abs(this._clock.now() - createdAt) <= newFor;
       if (!order || !isNew || (await pushes.controller?.claimForeground(eventId)) === false) continue;
       if (!isCurrent() || this.inSight.has(orderId)) continue;
-      this._pending.delete(eventId);
       this.notices.add({ eventId, orderId, order, session });
       return;
     }

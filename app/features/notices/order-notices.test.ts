@@ -78,19 +78,3 @@ test('several events are looked for together, and each is handed over once', asy
   expect(reads.map(([path]) => path)).toEqual(Array(2).fill('/account/notifications?limit=30'));
   expect(found).toEqual([[eventId], ['wp-panel:42']]);
 });
-
-test.each<[string, looked: readonly [from: number, to: number], reads: number]>([
-  ['the oldest of them', [1, 40], 1],
-  ['those that a storm of others has pushed out', [1, 8], 1],
-  ['those that are still to come, for a while', [30, 42], 3],
-])(
-  'of a full page that ends with event 11, nobody waits for what is older: %s',
-  async (_, [from, to], times) => {
-    const idsFrom = (first: number, last: number) =>
-      Array.from({ length: last - first + 1 }, (_, index) => `wp-panel:${last - index}`);
-    const page = idsFrom(11, 40).map((id) => item({ event_id: id }));
-    const { reads, found } = await recover(idsFrom(from, to), [page, page, page]);
-    const listed = idsFrom(Math.max(from, 11), Math.min(to, 40));
-    expect([reads.length, found]).toEqual([times, listed.length > 0 ? [listed] : []]);
-  },
-);

@@ -1,7 +1,6 @@
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { Notice } from './notice.ts';
-import { noticeNumber } from './notice-number.ts';
 import { inboxPathOf, OrderNotice } from './order-notice.ts';
 
 export interface OrderNoticeRecovery {
@@ -16,7 +15,6 @@ export interface OrderNoticeRecovery {
 
 /** An event can be quicker than the notification that it announces. */
 const waitsMs = [0, 400, 800];
-const pageSize = 30;
 
 /** Looks up the notifications of announced events, with a few retries. Fails when the inbox can't be read. */
 export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promise<void> {
@@ -24,23 +22,17 @@ export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promis
   const pending = new Set([...eventIds].filter((id) => OrderNotice.validEvent(id)));
   const [first] = pending;
   if (first === undefined) return;
-  const path = pending.size === 1 ? inboxPathOf(first) : `/account/notifications?limit=${pageSize}`;
+  const path = pending.size === 1 ? inboxPathOf(first) : '/account/notifications?limit=30';
   for (const waitMs of waitsMs) {
     if (!isCurrent()) return;
     if (waitMs > 0) await delay(clock, waitMs);
     if (!isCurrent()) return;
     const { items } = await readInbox(path);
     if (!isCurrent()) return;
-    const listed = Notice.listOf(items);
-    const found = listed.filter(({ isOfOrder, eventId }) => isOfOrder && pending.delete(eventId));
+    const found = Notice.listOf(items).filter(
+      ({ isOfOrder, eventId }) => isOfOrder && pending.delete(eventId),
+    );
     if (found.length > 0) await onItems(found);
-    // What is older than a full page does not come by waiting.
-    const oldest = placeOf(listed[pageSize - 1]?.eventId);
-    for (const id of [...pending]) if (placeOf(id) < oldest) pending.delete(id);
     if (pending.size === 0) return;
   }
-}
-
-function placeOf(eventId: string | undefined): bigint {
-  return BigInt(noticeNumber(eventId) ?? 0);
 }
