@@ -10,7 +10,7 @@ export function StoreCollectionHeader({ title, actions }: { title: string; actio
   return <AppBar title={title} leading={<DrawerButton />} actions={actions} />;
 }
 
-/** Stands where nothing has been gathered yet. */
+/** Empty state of such a page. */
 export function StoreCollectionEmpty(props: {
   icon: IconName;
   title: string;

@@ -5,7 +5,7 @@ import type { IconName } from '../toolkit/controls/icon-names.ts';
 import styles from './empty.module.css';
 import { zvSentence } from './text/sentence.tsx';
 
-/** Says why there is nothing here, and what one can do. */
+/** Empty state: why there is nothing here, and what one can do. */
 export function ZvEmpty({
   icon,
   title,

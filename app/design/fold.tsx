@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Icon } from '../toolkit/controls/icon.tsx';
 import styles from './fold.module.css';
 
-/** A long text that few want to read: it opens below its title. */
+/** Disclosure: a long text that few want to read opens below its title. */
 export function ZvFold({ title, children }: { title: string; children: ReactNode }) {
   return (
     <details className={styles.fold}>

@@ -4,7 +4,7 @@ import { Button } from '../toolkit/controls/button.tsx';
 import { useScaledText } from '../toolkit/device.tsx';
 import styles from './layout.module.css';
 
-/** Keeps texts and forms readable on wide screens. */
+/** Limits the width of texts and forms, so that they stay readable on wide screens. */
 export function ZvReadableColumn({ maxWidth, children }: { maxWidth?: number; children: ReactNode }) {
   return (
     <div

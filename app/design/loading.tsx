@@ -6,7 +6,7 @@ import styles from './loading.module.css';
 
 const turn = 2 * Math.PI;
 
-/** A turning ring, or with `value` (0 to 1) how much is done. Name what is going on with `label`. */
+/** Spinner, or with `value` (0 to 1) how much is done. Name what is going on with `label`. */
 export function ZvSpinner({ value, size, label }: { value?: number; size: number; label?: string }) {
   const radius = size / 2 - 2;
   const arc = (from: number, sweep: number, opacity = 1) => (
@@ -44,7 +44,7 @@ export function ZvSpinner({ value, size, label }: { value?: number; size: number
   );
 }
 
-/** Stands where a picture will be. With `fill` it covers its whole box, as pictures do that run to the edge. */
+/** Skeleton of a picture. With `fill` it covers its whole box, as pictures do that run to the edge. */
 export function ZvImageSkeleton({ fill = false }: { fill?: boolean }) {
   return (
     <div className={styles.skeleton} aria-hidden="true">
@@ -55,7 +55,7 @@ export function ZvImageSkeleton({ fill = false }: { fill?: boolean }) {
   );
 }
 
-/** A thin bar: how much of `value` (0 to 1) is there, or that something is on its way. */
+/** Thin progress bar: how much of `value` (0 to 1) is there, or without it that something is on its way. */
 export function ZvLoadingIndicator({ value }: { value?: number }) {
   return <LinearProgress value={value} height={2} />;
 }

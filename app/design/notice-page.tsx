@@ -3,7 +3,7 @@ import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { ZvEmpty } from './empty.tsx';
 import styles from './page.module.css';
 
-/** A page that has one thing to say, in place of what the shopper came for. */
+/** Full-page message, in place of what the shopper came for. */
 export function ZvNoticePage({
   barTitle,
   ...notice

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './status-label.module.css';
 
-/** How far something has come, as a tinted label: nothing that could be pressed. */
+/** Tinted status label. It can't be pressed. */
 export function ZvStatusLabel({
   tint,
   children,

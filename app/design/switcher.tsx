@@ -28,7 +28,7 @@ interface Switch {
  * the browser would work out the whole page for an answer while the shopper waits for it.
  */
 
-/** Lets one view give way to the next. What goes is only a picture of itself: it can neither be touched nor heard. */
+/** Transition from one view to the next. The one that leaves is a mere picture: it is neither touched nor heard. */
 export class Switcher extends Component<SwitcherProps> {
   private readonly _stage = createRef<HTMLDivElement>();
 

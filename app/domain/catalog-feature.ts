@@ -1,6 +1,6 @@
 type Name = 'images' | 'pinout' | 'description' | 'models';
 
-/** What a shopper can ask a product to have. */
+/** A feature by which listings are filtered, such as "has photos". */
 export class CatalogFeature {
   static readonly images = new CatalogFeature('images', 'has_images', 'عکس‌دار');
   static readonly pinout = new CatalogFeature('pinout', 'has_pinout', 'دارای پین‌آوت');

@@ -5,7 +5,7 @@ import type { Product } from './product.ts';
 
 const highestPrice = 999_999_999_999;
 
-/** What a shopper asks of the products in a listing: features, and a price range in Toman. */
+/** Filters of a listing: features, and a price range in Toman. */
 export class CatalogFilters {
   static readonly none = new CatalogFilters();
 

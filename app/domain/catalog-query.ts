@@ -20,7 +20,7 @@ interface Choices {
   readonly browsePhotos: boolean;
 }
 
-/** One listing of the catalog: what is searched, how it is sorted and filtered. */
+/** Query of a listing: search text, category, sort order and filters. */
 export class CatalogQuery implements Choices {
   /** The whole catalog. */
   static readonly all = new CatalogQuery();

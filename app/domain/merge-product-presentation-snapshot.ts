@@ -24,8 +24,8 @@ const presentationKeys: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * A product page's data brought up to date: a presentation that the shop has resolved stays as it was. Gives the very
- * snapshot when nothing is new.
+ * Merges newer data into that of a product's page: a presentation that the shop has resolved stays as it was. Gives the
+ * very snapshot when nothing is new.
  */
 export function mergeProductPresentationSnapshot(snapshot: JsonObject, update: JsonObject): JsonObject {
   const isResolved = snapshot.content_presentation_resolved === true;

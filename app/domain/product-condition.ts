@@ -2,7 +2,7 @@ import { isJsonObject } from '../base/json.ts';
 
 type Name = 'original' | 'copy' | 'highCopy' | 'refurbished' | 'china' | 'copyChina' | 'highCopyChina';
 
-/** What state an item is sold in. */
+/** Condition in which a product is sold: original, copy, refurbished. */
 export class ProductCondition {
   static readonly original = new ProductCondition('original', 'original', 'اصل', 'Original');
   static readonly copy = new ProductCondition('copy', 'copy', 'کپی', 'Copy');

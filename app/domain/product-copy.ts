@@ -27,8 +27,8 @@ export function knowsMore(a: Product, b: Product): boolean {
 }
 
 /**
- * All that two copies know together. Price and stock are those of the newer one, and so is everything else, unless the older
- * one comes from somebody who knows more. Gives the very `known` when nothing is new.
+ * Merges two copies of a product. Price and stock are those of the newer one, and so is everything else, unless the
+ * older one comes from somebody who knows more. Gives the very `known` when nothing is new.
  */
 export function withNewerCopy(known: Product, next: Product): Product {
   if (next === known) return known;

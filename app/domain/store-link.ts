@@ -59,7 +59,7 @@ const pages: ReadonlyMap<string, StoreLinkKind> = new Map([
   ['/about-us', 'about'],
 ]);
 
-/** A link into the shop that has been checked part by part; nothing acts on the text of a link itself. */
+/** Validated deep link into the shop. Nothing acts on the text of a link itself. */
 export class StoreLink {
   readonly kind: StoreLinkKind;
   /** The link in its one canonical form, without search text. */

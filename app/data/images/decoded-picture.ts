@@ -11,8 +11,8 @@ interface Shared {
 }
 
 /**
- * A handle on a decoded picture. Whoever holds one releases it once; the pixels go with the last handle,
- * so one picture can be drawn by several views and kept in several caches.
+ * Reference-counted handle on a decoded picture, which several views and caches can share. Whoever holds one releases
+ * it once; the pixels go with the last.
  */
 export class DecodedPicture {
   private readonly _shared: Shared;

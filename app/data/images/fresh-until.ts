@@ -1,6 +1,6 @@
 const defaultValidityMs = 7 * 24 * 3_600_000;
 
-/** Until when a picture need not be asked for again, by the headers it came with; nothing when it may not be kept. */
+/** Until when a cached picture is fresh, by the headers it came with; nothing when it may not be kept. */
 export function freshUntil(headers: ReadonlyMap<string, string>, receivedAt: number): number | undefined {
   const rule = headers.get('cache-control')?.toLowerCase() ?? '';
   if (/\bno-store\b/.test(rule)) return undefined;

@@ -21,8 +21,8 @@ export interface StoredImage {
 }
 
 /**
- * Pictures on the phone's disk: those used last, none unused for 30 days. Trouble with the disk reads as an empty
- * one. When each was used is not read before the first pictures are: the shopper waits for those.
+ * Cache of pictures on the phone's disk: those used last, none unused for 30 days. Trouble with the disk reads as an
+ * empty one. When each was used is not read before the first pictures are: the shopper waits for those.
  */
 export class ImageFileStore {
   private readonly _files: Files;

@@ -33,7 +33,7 @@ export interface ImageLoadDetails {
   readonly elapsedMs: number;
 }
 
-/** How far one picture has come. */
+/** Load state of one picture: its phase, its bytes, or why it failed. */
 export class ImageLoadState implements ImageLoadDetails {
   static readonly loading = new ImageLoadState('loading');
   static readonly ready = new ImageLoadState('ready');

@@ -5,7 +5,7 @@ const maxAddresses = 48;
 const maxLoads = 4;
 const thumbnailWidth = 480;
 
-/** Loads thumbnails in the background, a few at a time and never before a frame was drawn. */
+/** Prefetches thumbnails in the background, a few at a time and never before a frame was drawn. */
 export class ImageWarmup {
   private readonly _images: Pick<PublicImages, 'publicImageProvider'>;
   private readonly _isMounted: () => boolean;

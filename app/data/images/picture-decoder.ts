@@ -29,8 +29,8 @@ interface Job {
 const firstPictures = 12;
 
 /**
- * Leaves pictures to the browser as they are, unless they are too large. Those are made smaller in a worker, for on
- * the page one of them would cost several frames; only the first ones are not, since a worker takes longer to start.
+ * Decodes pictures, and shrinks those that are too large: in a worker, since on the page one of them costs several
+ * frames. Only the first ones are shrunk on the page, because a worker takes longer to start.
  */
 export class WorkerPictureDecoder implements PictureDecoder {
   /** What the page says in words is to be seen first, and no later for its pictures. */

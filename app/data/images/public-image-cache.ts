@@ -22,8 +22,8 @@ interface Download {
 }
 
 /**
- * The one way to a public picture's bytes: from the disk, else from the network, at most ten downloads at
- * once. A stored picture is shown at once however old it is, and renewed in the background when it is due.
+ * Cache of public pictures, stale while revalidate: one on the disk shows at once however old it is, and is renewed in
+ * the background. Downloads ten at a time at most.
  */
 export class PublicImageCache {
   private readonly _clock: Clock;

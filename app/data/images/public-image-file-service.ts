@@ -24,8 +24,8 @@ export interface ImageFileAnswer {
 }
 
 /**
- * Fetches pictures: waits while the media host still prepares one, publishes how far each address
- * has come, and says in its failures what went wrong.
+ * Downloads pictures: polls while the media host still prepares one, publishes the load state of each address, and says
+ * in its failures what went wrong.
  */
 export class PublicImageFileService {
   private readonly _http: HttpClient;
@@ -200,7 +200,7 @@ interface Load {
 
 let pictureless: typeof import('./pictureless-answer.ts') | undefined;
 
-/** Answers without a picture are rare: no start waits for what reads them, and from the first time on it takes no time. */
+/** Lazy loading of the code for answers without a picture, which are rare: no start waits for it. */
 export async function picturelessAnswers() {
   pictureless ??= await import('./pictureless-answer.ts');
   return pictureless;

@@ -18,7 +18,7 @@ interface Entry {
   readonly photo: string;
 }
 
-/** The pictures decoded last, so that another size of the same photo can stand in while the wanted one loads. */
+/** Cache of the pictures decoded last: another size of the same photo can stand in while the wanted one loads. */
 export class PublicImagePreviews extends ChangeNotifier {
   private readonly _entries = new Map<string, Entry>();
   private _bytes = 0;

@@ -4,7 +4,7 @@ import { ImageLoadState } from './image-load-state.ts';
 
 const maxAddresses = 120;
 
-/** The latest state of every picture address in transfer; tells its listeners of each change. */
+/** Load states of all picture addresses; tells its listeners of each change. */
 export class PublicImageTransfers extends ChangeNotifier {
   private readonly _clock: Clock;
   /** In the order of their last change. */

@@ -37,7 +37,7 @@ export interface ViewerPresenceReceipt {
 const json = { Accept: 'application/json' };
 const fresh = { ...json, 'Cache-Control': 'no-cache, no-store' };
 
-/** The shop's smaller routes: one request each, with its own bounds and checks. */
+/** Client for the shop's smaller routes: one request each, with its own bounds and checks. */
 export class ShopReader {
   private readonly _reader: StoreReader;
   private readonly _http: BoundedHttp;

@@ -48,8 +48,8 @@ const auditHeader = 'x-zelvora-auth-request';
 const incident = /^[A-Za-z0-9_-]{16,64}$/;
 
 /**
- * The HTTP client for all requests about the account. It adds the session's token, repeats a lost read once, and
- * drops an answer when the session has changed meanwhile.
+ * HTTP client for all requests about the account. It adds the session's token, repeats a lost read once, and drops an
+ * answer when the session has changed meanwhile.
  */
 export class AccountRequests {
   private readonly _baseUrl: string;

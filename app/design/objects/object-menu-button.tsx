@@ -5,7 +5,7 @@ import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
 
-/** Three dots that open what can be done with an object. */
+/** Overflow menu: three dots that open what can be done with an object. */
 export function ZvObjectMenuButton({
   actions,
   tooltip,

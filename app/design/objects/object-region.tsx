@@ -20,8 +20,8 @@ export interface ObjectRegion {
 }
 
 /**
- * Offers what can be done with an object, whose element takes this as its `ref`: to a long press and a right click
- * where they are, to the keyboard's menu keys in the middle. Presses of any other kind go to the object itself.
+ * Context menu of an object, whose element takes this as its `ref`. A long press and a right click open it where they
+ * are, the keyboard's menu keys in the middle; presses of any other kind go to the object itself.
  */
 export function useObjectRegion({
   actions = [],
@@ -64,7 +64,7 @@ export function useObjectRegion({
   );
 }
 
-/** Offers what can be done with the object inside. */
+/** Context menu of the object inside. */
 export function ZvObjectRegion({
   className,
   children,

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 
-/** A state that lives and ends with its view. */
+/** View model of one view: it is created with it, and disposed of with it. */
 export function useOwnState<T extends { release(): void }>(create: () => T): T {
   const [state] = useState(create);
   useLayoutEffect(() => () => state.release(), [state]);

@@ -3,7 +3,7 @@ import type { CollectionSaveState } from '../../data/collections/collection-save
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import styles from './cart-save-indicator.module.css';
 
-/** A thin progress line over what was changed in the cart, until the shop knows of it. */
+/** Progress line over a change in the cart, until the shop has confirmed it. */
 export function ZvCartSaveIndicator({
   saveState,
   isTold = false,

@@ -3,7 +3,7 @@ import type { ProductCondition } from '../../domain/product-condition.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import styles from './condition-badge.module.css';
 
-/** What state an item is sold in: a maker's own, a copy, a repaired one. */
+/** Badge of a product's condition: original, copy, refurbished. */
 export const ZvConditionBadge = memo(function ZvConditionBadge({
   condition,
   compact,

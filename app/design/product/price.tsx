@@ -3,7 +3,7 @@ import type { Product } from '../../domain/product.ts';
 import { ZvMoneyText } from '../text/money-text.tsx';
 import styles from './price.module.css';
 
-/** What a product costs, below what it cost before. Nothing for one that cannot be had. */
+/** Price of a product, with the one before a reduction above it. Nothing for a product that is out of stock. */
 export const ZvPrice = memo(function ZvPrice({
   product,
   fontSize,

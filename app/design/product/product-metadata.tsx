@@ -7,7 +7,7 @@ import styles from './product-metadata.module.css';
 import { ZvSku } from './sku.tsx';
 import { ZvStockBadge } from './stock-badge.tsx';
 
-/** A product's standing and its item codes, below each other. */
+/** Badges for a product's stock and condition, with its item codes below. */
 export function ZvProductMetadata({
   product,
   compact,

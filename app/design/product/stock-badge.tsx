@@ -5,7 +5,7 @@ import styles from './stock-badge.module.css';
 const outIcon = <Icon name="do_not_disturb_on" size={12} />;
 const inIcon = <Icon name="check_circle-fill" size={10} />;
 
-/** Whether a product can be had. That it cannot is said louder. */
+/** Badge: in stock or out of stock. The latter is said louder. */
 export function ZvStockBadge({ product, compact }: { product: Product; compact: boolean }) {
   const key = `product-stock-${product.id}`;
   if (!product.inStock) {

@@ -8,7 +8,7 @@ import type { ZelvoraTheme } from './theme.ts';
 
 const AppearanceContext = createContext<ZvAppearance | undefined>(undefined);
 
-/** Shows the page in the look that the shopper chose, and lets the views inside ask for it. */
+/** Provider of the theme: shows the page in the look that the shopper chose, and lets the views inside ask for it. */
 export function ZvAppearanceScope({ notifier, children }: { notifier: ZvAppearance; children: ReactNode }) {
   const settings = useDeviceSettings();
   const theme = useListenable(notifier, () => notifier.themeOn(settings));

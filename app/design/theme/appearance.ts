@@ -12,7 +12,7 @@ const keys = {
   diagonalMark: 'appearance.diagonalPhotoMark',
 } as const;
 
-/** How the shopper wants the application to look. A choice shows at once and is stored after that. */
+/** The shopper's theme settings: light or dark, palette, mark on photos. A choice shows at once, then is stored. */
 export class ZvAppearance extends ChangeNotifier {
   private readonly _preferences: Preferences;
   private _mode: ThemeMode;

@@ -1,6 +1,6 @@
 // Colours are 0xAARRGGBB.
 
-/** `color` moved toward `target`, channel by channel. */
+/** Interpolates two colours, channel by channel: `amount` 0 gives `color`, 1 gives `target`. */
 export function toward(color: number, target: number, amount: number): number {
   const channel = (shift: number) => {
     const from = (color >>> shift) & 0xff;

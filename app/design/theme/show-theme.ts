@@ -6,7 +6,7 @@ const textSizes = [
   9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 28, 30, 32, 36, 42,
 ] as const;
 
-/** Makes the page, or a part of it, look as the theme and the shopper's phone ask. */
+/** Applies a theme to the page or a part of it, with the text size and the motion that the phone's settings ask for. */
 export function showTheme(
   root: HTMLElement,
   theme: ZelvoraTheme,

@@ -5,7 +5,7 @@ import type { Channels } from '../../../platform/platform.ts';
 const channel = 'zelvora/product-photo-security';
 const answerLimitMs = 5000;
 
-/** Asks the phone to keep the window from being captured. Each caller has a token of its own. */
+/** Screen capture protection: the phone keeps the window from being captured while any caller holds a token for it. */
 export class PhotoSecurity {
   private readonly _channels: Pick<Channels, 'invoke'>;
   private readonly _clock: Clock;
