@@ -27,8 +27,8 @@ const goingAway = 1001;
 const commands: readonly unknown[] = ['getState', 'navigate', 'themePreview', 'search', 'openProduct'];
 
 /**
- * The door through which a program on the same phone drives the application. It stands open only while the phone
- * wants it, ten minutes at most, for one connection at a time that knows the token.
+ * Local server for automation: through it a program on the same phone drives the application. It is open only while the
+ * phone wants it, ten minutes at most, for one connection at a time that knows the token.
  */
 export class AutomationServer {
   private readonly _onCommand: AutomationCommand;

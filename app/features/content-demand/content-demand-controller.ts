@@ -38,8 +38,8 @@ interface Attempt {
 }
 
 /**
- * Asks the shop for content that products lack. Each request is written down before it is sent, and an answer that
- * was lost is asked for with the same request, so that the shop never gets a second one.
+ * Requests to the shop for content that products lack. Each is journaled before it is sent; after a lost answer the
+ * very same one is sent again, so that it counts once.
  */
 export class ContentDemandController extends ChangeNotifier {
   private readonly _api: ContentDemandApi;

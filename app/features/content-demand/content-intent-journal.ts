@@ -29,7 +29,7 @@ interface Write {
 }
 
 /**
- * Every request for missing content, on this phone: written down before it is sent, and again with the shop's
+ * Journal of this phone's requests for missing content: written before a request is sent, and again with the shop's
  * answer. What is in memory is what is stored.
  */
 export class ContentIntentJournal {

@@ -5,7 +5,7 @@ import { contentUtcTime } from './content-time.ts';
 
 const longestLife = 900_000;
 
-/** Lets its holder send a signal for some minutes; goes back to the shop word for word. */
+/** Token that allows one signal for some minutes. It goes back to the shop word for word. */
 export class ContentProof {
   readonly token: string;
   readonly expiresAt: number;

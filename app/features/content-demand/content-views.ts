@@ -32,8 +32,8 @@ interface Surroundings {
 }
 
 /**
- * Knows which judgement of its content each product page shows, and tells the shop once for each visit that the
- * page was seen. The shopper never hears of it, whatever becomes of the telling.
+ * Reports to the shop that a product's page was seen, once for each visit, with the judgement of its content that it
+ * has shown. A failure is no matter of the shopper's.
  */
 export class ContentViews {
   private readonly _around: Surroundings;

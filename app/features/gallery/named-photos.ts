@@ -1,8 +1,8 @@
 import type { ProductImage } from '../../domain/product-image.ts';
 
 /**
- * The photos of a gallery, each with a name of its own by which views know it again: it stays in every later list that
- * holds the photo, also when the shop has told more of it by then.
+ * The photos of a gallery with stable keys: one keeps its name in every later list that holds it, also when the shop
+ * has told more of it by then.
  */
 export class NamedPhotos {
   readonly images: readonly ProductImage[];

@@ -15,8 +15,8 @@ import { exchangeIdOf, isEnvelope, isPairingCode } from './exchange-codes.ts';
 const channel = 'zelvora/line-exchange';
 
 /**
- * Passes a list from one phone to another by the codes that they show each other. The phone itself seals and opens;
- * what goes to it and what comes back is checked here. Failures of the phone reach the caller as they are.
+ * Passes a list from phone to phone by QR codes that they show each other. The phone's own system encrypts and
+ * decrypts; what goes to it and what comes back is validated here. Its failures reach the caller as they are.
  */
 export class LineExchange {
   private readonly _channels: Pick<Channels, 'invoke'>;

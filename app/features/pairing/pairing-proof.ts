@@ -13,7 +13,7 @@ export const pairingWords = {
   application: 'application',
 } as const;
 
-/** Shows that whoever sends it knows the key, for this one conversation and in this one role. */
+/** Authentication code: proves that one side of this very conversation knows the key. */
 export function pairingProof(key: string, role: string, applicationNonce: string, peerNonce: string): string {
   const message = [pairingWords.label, role, applicationNonce, peerNonce].join('\n');
   return hex(hmac(sha256, encodeUtf8(key), encodeUtf8(message)));

@@ -54,7 +54,7 @@ interface Session {
 
 /**
  * A short conversation with another application on this phone, which the shopper starts with that application's
- * temporary key. Both prove that they know it before anything else is heard, and the first broken rule ends all.
+ * temporary key. Both sides authenticate with it before anything else is heard, and the first broken rule ends all.
  */
 export class PublicSession {
   private readonly _onOffer: OnOffer;

@@ -27,7 +27,7 @@ interface Surroundings {
 
 type InboxReader = (hint: string | undefined) => Promise<JsonObject>;
 
-/** Keeps the phone's count of unread notices, and the notice that it shows, in step with the inbox. */
+/** Badge of unread notices on the application's icon, and the notice beside it, in step with the inbox. */
 export class PushBadge {
   private readonly _push: Surroundings;
   private readonly _reads = new Generation();

@@ -31,7 +31,7 @@ const longestText = 2048;
 /** There is one camera. */
 let isScanning = false;
 
-/** Has the phone's camera read one code. Without a result the shopper has been told why, or knows. */
+/** Opens the phone's scanner for one code. Without a result the shopper has been told why, or knows. */
 export async function scanCode<T>(purpose: ScanPurpose, scan: CodeScan<T>): Promise<T | undefined> {
   const { view, channels, showFailure } = scan;
   if (isScanning || !isVisible(view)) return undefined;

@@ -25,7 +25,7 @@ interface UploadOwner {
   readonly changed: () => void;
 }
 
-/** Brings the file of a request to the shop, piece by piece, from wherever the last try has ended. */
+/** Resumable upload of a request's file, piece by piece from wherever the last try has ended. */
 export class AttachmentUpload {
   private readonly _owner: UploadOwner;
   private _startedAt: number | undefined;

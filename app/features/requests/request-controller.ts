@@ -31,8 +31,8 @@ interface RequestControllerOptions {
 }
 
 /**
- * One request of a shopper, from its first word to the shop's receipt. What is sent was stored before, under an id
- * that stays the same until something is changed: so an answer that got lost never makes a second request.
+ * One request of a shopper, from its first word to the shop's receipt. It is stored before it is sent, under an
+ * idempotency key that stays until something is changed: an answer that got lost never makes a second request.
  */
 export class RequestController extends ChangeNotifier {
   readonly formType: string;

@@ -21,7 +21,7 @@ export function cardFont(size: number, { bold = false, family = persianFont }: C
   return `${bold ? 700 : 400} ${size}px ${family}, ${persianFont}, sans-serif`;
 }
 
-/** Writes a text into a box, smaller where it does not fit, and cut short where it does not fit even so. */
+/** Draws a text into a box: smaller where it does not fit, and with an ellipsis where it does not fit even so. */
 export function drawCardText(
   canvas: CanvasRenderingContext2D,
   text: string,

@@ -15,7 +15,7 @@ export interface TextLines {
 
 export type MeasurePiece = (piece: TextPiece) => number;
 
-/** Breaks a text into at most `maxLines` lines of a width; what is left out ends in an ellipsis. */
+/** Line breaking: at most `maxLines` lines of a width; what is left out ends in an ellipsis. */
 export function textLines(
   text: string,
   {

@@ -13,7 +13,7 @@ export type OtpOutcome =
   | 'transport_unknown'
   | 'http_error';
 
-/** One code request or code check, from before it is sent until its outcome is known. */
+/** Audit record of one code request or code check, from before it is sent until its outcome is known. */
 export class NativeOtpWitnessAttempt {
   readonly requestId: string;
   readonly kind: OtpStep;

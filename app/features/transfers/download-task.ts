@@ -2,7 +2,7 @@ import type { JsonObject } from '../../base/json.ts';
 
 export type DownloadStatus = 'queued' | 'downloading' | 'paused' | 'completed' | 'failed' | 'cancelled';
 
-/** One file on its way to this phone, or there already. The manager changes it and tells its listeners. */
+/** One download, under way or done. The manager changes it and tells its listeners. */
 export class DownloadTask {
   readonly id: string;
   readonly url: string;

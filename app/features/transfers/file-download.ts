@@ -28,10 +28,7 @@ export interface DownloadSurroundings {
   readonly notify: () => void;
 }
 
-/**
- * Brings one file to the disk, from where an earlier attempt has left off, in as many requests as the shop
- * needs. What has arrived stays for the next attempt.
- */
+/** Resumable download of one file, in as many requests as the shop needs. What has arrived stays for the next attempt. */
 export class FileDownload {
   private readonly _task: DownloadTask;
   private readonly _around: DownloadSurroundings;

@@ -5,7 +5,7 @@ import { DistributionPolicy } from './distribution-policy.ts';
 const channel = 'zelvora/updates';
 export type UpdateCall = PhoneCallOn<typeof channel>;
 
-/** The way to the phone's update service, which only exists where the application updates itself. */
+/** Channel to the phone's update service, which only exists where the application updates itself. */
 export class AndroidBackgroundUpdateBridge {
   private readonly _channels: Channels;
   private _stop: (() => void) | undefined;

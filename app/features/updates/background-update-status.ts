@@ -42,7 +42,7 @@ const wirePhases = {
 /** What the phone's update service is doing; "unsupported" where the application does not update itself. */
 export type BackgroundUpdatePhase = (typeof wirePhases)[keyof typeof wirePhases] | 'unsupported';
 
-/** The last word of the phone's update service. Times are in milliseconds since 1970. */
+/** Last reported status of the phone's update service. Times are in milliseconds since 1970. */
 export class BackgroundUpdateStatus {
   readonly phase: BackgroundUpdatePhase;
   /** The release that the service is working on. */

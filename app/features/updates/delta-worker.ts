@@ -13,7 +13,7 @@ const stopLimit = 5000;
 /** Starts a thread with one job; gives the way to end it, whatever it is doing. */
 export type ThreadStarter = (start: ThreadStart, failed: () => void) => () => void;
 
-/** Works on packages beside the page, which would stand still meanwhile. One job at a time. */
+/** Web worker for packages: digests and patches, which would block the page. One job at a time. */
 export class DeltaWorker {
   private readonly _files: Files;
   private readonly _clock: Clock;

@@ -8,7 +8,7 @@ interface FileInPieces {
   readonly length: () => Promise<number>;
 }
 
-/** On a weak line a file comes in many pieces: it is given up only when nothing more of it comes. */
+/** Repeats a resumable download on a weak line, as long as more of the file comes now and then. */
 export async function fetchInPieces({ attempt, length }: FileInPieces): Promise<void> {
   let most = 0;
   for (let fruitless = 0; ; ) {

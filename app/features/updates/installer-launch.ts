@@ -12,7 +12,7 @@ interface Surroundings {
 }
 
 /**
- * The way from a checked package to the phone's installer. That, or the settings which it needs first, lies over the
+ * Opens the phone's installer for a checked package, or first the settings that allow it. Either lies over the
  * application until the shopper comes back.
  */
 export class InstallerLaunch {

@@ -3,7 +3,7 @@ import type { Preferences } from '../../platform/platform.ts';
 const versionKey = 'app.direct.last_foreground_offer';
 const timeKey = 'app.direct.last_foreground_offer_at';
 
-/** Which release the shopper has been offered last, or has seen otherwise: for a while nothing offers it again. */
+/** Stored version and time of the last offered release, which is not offered again for a while. */
 export class LastOffer {
   private readonly _preferences: Preferences;
 

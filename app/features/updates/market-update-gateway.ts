@@ -5,7 +5,7 @@ import type { InstallerMarket } from './distribution-policy.ts';
 
 const channel = 'zelvora/platform';
 
-/** The way to the application markets on this phone; it carries one request at a time. */
+/** Channel to the application markets on this phone; it carries one request at a time. */
 export class MethodChannelMarketUpdateGateway {
   private readonly _channels: Channels;
   private _operation: { readonly market: InstallerMarket; readonly requestId: string } | undefined;

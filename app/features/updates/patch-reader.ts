@@ -5,7 +5,7 @@ import type { DeltaFiles } from './delta-job.ts';
 const chunkBytes = 4096;
 const readBytes = 2 ** 18;
 
-/** Reads what a compressed patch holds, never more than the limit. */
+/** Decompresses a patch, never more of it than the limit. */
 export class PatchReader {
   private readonly _source: ReadableStreamDefaultReader<Uint8Array>;
   private readonly _limit: number;

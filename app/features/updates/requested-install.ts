@@ -5,7 +5,7 @@ const requestedInstaller = 'app.direct.requested_installer';
 /** Before the digest of a package whose installation waits for the shopper's permission. */
 const awaitingPermission = 'permission:';
 
-/** The shopper's wish that the installer opens by itself once its package is there. Kept over a restart. */
+/** Stored wish of the shopper that the installer opens by itself once its package is there. */
 export class RequestedInstall {
   /** Without preferences no wish outlives a call. */
   private readonly _preferences: Preferences | undefined;

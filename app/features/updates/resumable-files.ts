@@ -24,7 +24,7 @@ export interface FileRequest {
   readonly progress: (bytes: number, wroteBytes: boolean) => void;
 }
 
-/** Brings a file of known size to the disk, from where an earlier attempt has ended if the server still has that version. */
+/** Resumable download of a file of known size: it goes on if the server still has the same version. */
 export class ResumableFiles {
   private readonly _platform: Pick<Platform, 'http' | 'files'>;
   private readonly _clock: Clock;

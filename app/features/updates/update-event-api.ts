@@ -41,7 +41,7 @@ export interface UpdateEventGateway {
   send(event: UpdateEventBody, proof: UpdateEventProof): Promise<UpdateEventReceipt>;
 }
 
-/** Reports events to the shop, which learns nothing of who sends them. A shop that answers one event in two ways is caught. */
+/** Client for update telemetry, which is anonymous. A shop that answers one event in two ways is caught. */
 export class UpdateEventApi implements UpdateEventGateway {
   private readonly _service: StrictService<UpdateEventFailure>;
   private readonly _clock: Clock;

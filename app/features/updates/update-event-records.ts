@@ -208,7 +208,7 @@ export class UpdateEventBody {
   }
 }
 
-/** The shop's leave to report one event, for a short time. */
+/** Token with which one event can be reported, for a short time. */
 export class UpdateEventProof {
   readonly payloadHash: string;
   readonly token: string;

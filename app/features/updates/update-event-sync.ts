@@ -21,7 +21,7 @@ export interface UpdateEventSyncOptions {
   readonly jitter?: () => number;
 }
 
-/** Tells the shop how updates go, if the shopper agrees: an event leaves the phone's journal only when the shop has answered. */
+/** Telemetry of updates, if the shopper agrees: an event leaves the phone's journal only when the shop has answered. */
 export class UpdateEventSync {
   private readonly _api: UpdateEventGateway;
   private readonly _journal: UpdateEventJournal;

@@ -10,7 +10,7 @@ interface Surroundings {
   readonly visible: () => boolean;
 }
 
-/** Waits until the shop's list has really been drawn before the shopper's eyes, and then tells of it. */
+/** Waits until the shop's list has really been painted before the shopper's eyes, and then tells of it. */
 export class LandingShopFrame {
   private readonly _presence: LandingShopPresence;
   private readonly _around: Surroundings;

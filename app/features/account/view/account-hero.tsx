@@ -5,7 +5,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './account-hero.module.css';
 
-/** Invites a guest to sign in. */
+/** Invitation for a guest to sign in. */
 export function AccountHero({ onLogin }: { onLogin: () => void }) {
   return (
     <section className={styles.hero}>
@@ -24,7 +24,7 @@ export function AccountHero({ onLogin }: { onLogin: () => void }) {
   );
 }
 
-/** Stands where nobody can sign in. */
+/** Empty state of the account tab where only public browsing is allowed. */
 export function PublicOnly({ onBrowse }: { onBrowse: () => void }) {
   return (
     <Card>

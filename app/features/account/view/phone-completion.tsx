@@ -5,7 +5,7 @@ import { showPhoneAccountSignIn } from '../../sign-in/view/show-phone-account-si
 import { needsPhone } from './needs-phone.ts';
 import { PhoneCompletionCard } from './phone-completion-card.tsx';
 
-/** Shown as long as the shop wants a phone for the account. */
+/** The card that asks for a phone, as long as the shop wants one for the account. */
 export function PhoneCompletion({ onVerified }: { onVerified?: () => void }) {
   const hub = useAppState();
   const context = useProductContext();

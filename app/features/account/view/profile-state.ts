@@ -12,7 +12,7 @@ export const profileFields = [
 
 type ProfileKey = (typeof profileFields)[number]['key'];
 
-/** The shopper's names while they are changed. What happens to the profile meanwhile never touches what was typed. */
+/** Form state of the shopper's names. What happens to the profile meanwhile never touches what was typed. */
 export class ProfileState extends ChangeNotifier {
   private readonly _auth: AuthController;
   private _fields: Readonly<Record<ProfileKey, string>>;

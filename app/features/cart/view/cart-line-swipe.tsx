@@ -12,7 +12,7 @@ export interface CartLineSwipeProps extends LineSwipeParts {
   readonly children: ReactNode;
 }
 
-/** A row of the cart that is pushed aside to remove its line: a little to show the button, far to do it at once. */
+/** Swipe to remove a line of the cart: a little uncovers the button, far removes it at once. */
 export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
   const { productId, openRow, onRemove, exit } = parts;
   const [swipe] = useState(() => new LineSwipe(parts));

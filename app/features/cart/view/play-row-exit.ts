@@ -6,8 +6,8 @@ const fade = { from: 0.03, to: 0.57, easing: 'ease-in-out' };
 const collapse = { from: 0.36, to: 1, easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)' };
 
 /**
- * Lets a row's content slide on by `way` points to the right and fade, and gives its place to the rows below.
- * Gives the way to show the row as it was.
+ * Exit animation of a row: its content slides on by `way` points to the right and fades, and the rows below close the
+ * gap. Gives the way to show the row as it was.
  */
 export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowExit): () => void {
   const height = `${row.offsetHeight}px`;

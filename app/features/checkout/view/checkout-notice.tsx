@@ -10,7 +10,7 @@ interface NoticeProps {
   readonly error?: boolean;
 }
 
-/** Tells something about the order: good news, or with `error` what stands against it. */
+/** Notice about the order: good news, or with `error` what stands against it. */
 export function CheckoutNotice({ text, error = false }: NoticeProps) {
   return (
     <p className={classNames(styles.notice, error && styles.error)} role={error ? 'alert' : 'status'}>

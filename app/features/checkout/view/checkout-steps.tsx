@@ -13,7 +13,7 @@ export function stepName(step: CheckoutStep): string {
   return `مرحله ${step + 1} از ۳ · ${steps[step].label}`;
 }
 
-/** How far the shopper has come. */
+/** Stepper: how far the shopper has come. */
 export function CheckoutSteps({ step }: { step: CheckoutStep }) {
   return (
     <ol className={styles.steps}>

@@ -17,8 +17,8 @@ export interface PaymentScreenParts {
 }
 
 /**
- * The shop's payment page, kept to the hosts that the order names. It ends for good at the first failure, and when
- * anybody else signs in. Whether the order is paid is for the shop to say.
+ * The shop's payment page, kept to the hosts that the order names (allow-list). It ends for good at the first failure,
+ * and when anybody else signs in. Whether the order is paid is for the shop to say.
  */
 export class PaymentScreenState extends ChangeNotifier {
   private readonly _parts: PaymentScreenParts;

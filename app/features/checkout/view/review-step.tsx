@@ -37,7 +37,7 @@ interface ItemsProps {
   readonly snapshot: JsonObject;
 }
 
-/** Everything that is about to be ordered, and what it comes to. */
+/** Order summary: everything that is about to be ordered, and what it comes to. */
 export function ReviewStep({ state }: StepProps) {
   const { checkout } = state;
   const { reviewItems: items, snapshot, quoteValid, busy } = checkout;

@@ -6,8 +6,8 @@ import styles from './gallery-chrome.module.css';
 import type { ProductGalleryState } from './product-gallery-state.ts';
 
 /**
- * Something that lies over the photo and leaves with the controls: up with the header, down with what stands below,
- * or sideways by `side` points.
+ * Controls that lie over the photo, and leave with all others: up with the header, down with what stands below, or
+ * sideways by `side` points.
  */
 export function GalleryChrome({
   state,

@@ -22,7 +22,7 @@ export interface HeldGallery {
   close(): void;
 }
 
-/** Does to a gallery what the hand on its photo wants: zooms, turns the pages, pushes it away. */
+/** Applies the gestures on a photo to its gallery: zoom, paging, and pushing it away to close it. */
 export class GalleryHand implements PhotoTouchTarget {
   readonly touch = new PhotoTouch(this);
   /** How far the gallery is pushed up or down, in points. */

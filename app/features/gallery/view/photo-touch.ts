@@ -26,7 +26,7 @@ export interface PhotoTouchTarget {
 /** Two events of a trackpad belong to one gesture when no more time lies between them. */
 const trackpadPauseMs = 180;
 
-/** Feeds everything that pointers and wheel do on the photo to the rules, and has the gallery do what follows. */
+/** Input of a photo: hands pointer and wheel events to the gesture rules, and has the gallery do what follows. */
 export class PhotoTouch {
   private readonly _target: PhotoTouchTarget;
   private _state: GestureState = noGesture;

@@ -4,7 +4,7 @@ import type { HomeWidgetController } from '../home-widget-controller.ts';
 
 const scopes = new WeakMap<AppState, ValueNotifier<HomeWidgetController | undefined>>();
 
-/** Where every page of an application finds what feeds its widgets, which works beside the pages. */
+/** Registry of the widget controllers, one for each hub: they work beside the pages, which find them here. */
 export function widgetScope(hub: AppState): ValueNotifier<HomeWidgetController | undefined> {
   const known = scopes.get(hub);
   if (known) return known;

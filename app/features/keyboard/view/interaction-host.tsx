@@ -3,10 +3,7 @@ import { KeyboardScroll } from './keyboard-scroll.ts';
 import { isPageCovered, isPlainKey } from './plain-key.ts';
 import { WayToBar } from './way-to-bar.ts';
 
-/**
- * For shoppers with a keyboard: F2 starts a search, F6 leads to the bar at the bottom and back, the arrows scroll the
- * list in front of them.
- */
+/** Keyboard shortcuts: F2 starts a search, F6 leads to the bar at the bottom and back, arrows scroll the list. */
 export function ZvInteractionHost({
   onSearch,
   enabled,

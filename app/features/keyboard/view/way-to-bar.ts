@@ -1,4 +1,4 @@
-/** However long a list is, one key leads from it to the bar at the bottom, and back to where the focus was. */
+/** Skip key: leads from any place in a list to the bar at the bottom, and back to where the focus was. */
 export class WayToBar {
   private _left: HTMLElement | undefined;
 

@@ -5,7 +5,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 
-/** Knows which page the shopper sees, and whether it is one for shopping. */
+/** Whether the page in sight is one for shopping: only there order notices are offered. */
 export class CartPromptNavigation {
   /** Follows the stack one frame later, so that pages which come and go at once are no news. */
   readonly top: ValueNotifier<StackRoute>;

@@ -17,7 +17,7 @@ export interface ScanContext extends Pick<ViewContext, 'mounted' | 'isCurrent'> 
 
 type ScannerChannels = Pick<Channels, 'invoke'>;
 
-/** The product whose code the shopper has scanned and wants to see. */
+/** Scans the QR code of a product; gives its link once the shopper wants to open it. */
 export async function scanProductQr(
   context: ScanContext,
   channels: ScannerChannels,
@@ -28,7 +28,7 @@ export async function scanProductQr(
   return isWanted && isVisible(context) ? link : undefined;
 }
 
-/** The code with which another phone wants to receive a list. */
+/** Scans the pairing code of a phone that wants to receive a list. */
 export function scanPeerPairing(
   context: ScanContext,
   channels: ScannerChannels,
@@ -36,7 +36,7 @@ export function scanPeerPairing(
   return scan('pair', context, channels, (text) => (isPairingCode(text) ? text : undefined));
 }
 
-/** The sealed list that another phone shows. */
+/** Scans the encrypted list that another phone shows. */
 export function scanPeerEnvelope(
   context: ScanContext,
   channels: ScannerChannels,
@@ -44,7 +44,7 @@ export function scanPeerEnvelope(
   return scan('envelope', context, channels, (text) => (isEnvelope(text) ? text : undefined));
 }
 
-/** Makes sure of the camera before the shopper needs it; true when it is ready. */
+/** Prepares the camera before the shopper needs it; true when it is ready. */
 export async function preparePeerCamera(context: ScanContext, channels: ScannerChannels): Promise<boolean> {
   return (await scan<true>('preparePeer', context, channels, () => undefined, true)) ?? false;
 }

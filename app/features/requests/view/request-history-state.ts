@@ -5,7 +5,7 @@ import { toldMessage } from '../../../data/told-message.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
 
-/** What the shopper has asked for: what the phone remembers at once, then what the shop says. */
+/** The shopper's requests, stale while revalidate: those that the phone remembers show until the shop has answered. */
 export class RequestHistoryState extends ShopList<JsonObject> {
   /** What the phone remembers has been read: until then an empty list says nothing. */
   restored = false;

@@ -4,7 +4,7 @@ import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './request-notice.module.css';
 
-/** Tells something about the request; with `isError`, what stands in its way, which is said aloud, too. */
+/** Notice about the request; with `isError`, what stands in its way, which is said aloud, too. */
 export function RequestNotice({ text, isError = false }: { text: string; isError?: boolean }) {
   return (
     <div className={classNames(styles.notice, isError && styles.error)} role={isError ? 'alert' : undefined}>

@@ -15,7 +15,7 @@ export type ClientSupportStatus = (typeof statuses)[keyof typeof statuses];
 /** Whether the shop answers for builds of this kind. */
 export const hasClientSupport = ['direct', 'bazaar', 'myket'].includes(buildSettings.flavour);
 
-/** The shop's word on the installed version: an answer whose parts agree with each other. */
+/** Whether the shop supports the installed version: its answer, validated as a whole. */
 export class ClientSupportProjection {
   readonly distribution: string = buildSettings.flavour;
   readonly installedVersionCode: number;

@@ -7,7 +7,7 @@ const confirmedKey = `client_support.${buildSettings.flavour}.verified_ms`;
 const signedInKey = 'client_support.signed_in_before';
 const week = 7 * 86_400_000;
 
-/** The shop's last word on this installation, kept over restarts. What can't be stored holds until the application ends. */
+/** Stored lock of versions that the shop no longer serves. What can't be stored holds until the application ends. */
 export class ClientSupportRecord {
   private readonly _preferences: Preferences;
   private _requiredMinimum: number | undefined;

@@ -5,7 +5,7 @@ import type { BackgroundUpdateController } from '../background-update-controller
 
 const UpdatesContext = createContext<Readonly<BackgroundUpdateController> | undefined>(undefined);
 
-/** Lends the phone's update service to the views inside. */
+/** Provider of the phone's update service. */
 export function BackgroundUpdateScope({
   notifier,
   children,

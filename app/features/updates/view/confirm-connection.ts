@@ -31,7 +31,7 @@ interface ConnectionChoice {
   readonly isWanted?: () => boolean;
 }
 
-/** Asks before a download may cost the shopper something; nothing when it is not to begin. */
+/** Asks before a download over a metered connection; nothing when it is not to begin. */
 export async function confirmConnection(
   screen: Screen,
   { sha256, bytes }: UpdateCandidate,

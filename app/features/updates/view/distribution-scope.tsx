@@ -3,7 +3,7 @@ import { DistributionPolicy } from '../distribution-policy.ts';
 
 const PolicyContext = createContext<DistributionPolicy | undefined>(undefined);
 
-/** Tells the views inside how this installation may be updated. */
+/** Provider of the distribution policy: how this installation may be updated. */
 export function DistributionScope({ policy, children }: { policy: DistributionPolicy; children: ReactNode }) {
   return <PolicyContext value={policy}>{children}</PolicyContext>;
 }

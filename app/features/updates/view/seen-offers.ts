@@ -8,7 +8,7 @@ interface Surroundings {
   readonly isSeen: (sha256: string) => boolean;
 }
 
-/** Tells once of each release that the shopper has really seen offered. */
+/** Reports once for each release that the shopper has really seen it offered. */
 export class SeenOffers {
   private readonly _around: Surroundings;
   private _reported: string | undefined;

@@ -5,7 +5,7 @@ import { fileNameOf, secondsFor, transferProgressText } from './transfer-view.ts
 import { updatePercentText, updateSizeText } from './update-figures.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
 
-/** The phone's own window of a download, which lies over the update screen as long as that is in front. */
+/** The phone's own progress window of a download, which lies over the update screen as long as that is in front. */
 export class TransferWindow {
   /** The phone has failed to show it; nobody asks for it again. */
   isUnavailable = false;

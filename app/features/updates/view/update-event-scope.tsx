@@ -12,17 +12,17 @@ export interface UpdateEventChoice {
 const ChoiceContext = createContext<UpdateEventChoice | undefined>(undefined);
 const SyncContext = createContext<UpdateEventSync | undefined>(undefined);
 
-/** The shopper's word on reports of updates; nothing outside the scope. */
+/** The shopper's consent to update telemetry; nothing outside the scope. */
 export function useUpdateEventChoice(): UpdateEventChoice | undefined {
   return use(ChoiceContext);
 }
 
-/** Who hears how an update goes; nobody outside the scope or while that is not to be told. */
+/** Reports how an update goes; nothing outside the scope or while that is not to be told. */
 export function useUpdateEvents(): UpdateEventSync | undefined {
   return use(SyncContext);
 }
 
-/** Lends the shopper's word on reports of updates to the settings, and whoever takes them to the update screen. */
+/** Provider of update telemetry: the shopper's consent for the settings, and the reports for the update screen. */
 export function UpdateEventScope({
   sync,
   available,

@@ -5,7 +5,7 @@ interface Screen {
   notifyListeners(): void;
 }
 
-/** What has come of the shopper's last touch. */
+/** Message about the shopper's last action on the update screen, good or bad. */
 export class UpdateNotices {
   private readonly _screen: Screen;
   private _info: { readonly text: string; readonly isOfPackage: boolean } | undefined;
