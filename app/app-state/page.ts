@@ -126,6 +126,7 @@ export type PageOf<Kind extends PageKind> = Extract<Page, { readonly kind: Kind 
 /** The private pages. Each stands in a `SessionGuard`; `openPrivate` has the shopper sign in first. */
 export const accountPages = [
   'addressChoice',
+  'addressLocation',
   'addresses',
   'checkout',
   'linkedOrder',

@@ -8,6 +8,7 @@ import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressLocation } from '../address-location.ts';
 import { NativeAddressLocator } from '../address-locator.ts';
 import type { AddressMapConfig } from '../address-map-config.ts';
@@ -23,18 +24,18 @@ interface AddressLocationPickerProps {
   readonly initial: AddressLocation | undefined;
 }
 
-/**
- * Location picker: by map, by the phone's position, or by typed coordinates. The page closes with the point, and
- * belongs to the session in which it was opened.
- */
-export function AddressLocationPicker({ addressMap, initial }: AddressLocationPickerProps) {
-  const { auth, platform } = useAppState();
-  const { route } = useRoute();
-  const [opened] = useState(() => auth.sessionIdentity);
-  const isOver = useListenable(auth, () => opened !== undefined && auth.sessionIdentity !== opened);
-  useEffect(() => {
-    if (isOver) route?.close();
-  }, [isOver, route]);
+/** Location picker: by map, by the phone's position, or by typed coordinates. The page closes with the point. */
+export function AddressLocationPicker(props: AddressLocationPickerProps) {
+  const { auth } = useAppState();
+  return (
+    <SessionGuard auth={auth}>
+      <LocationPicker {...props} />
+    </SessionGuard>
+  );
+}
+
+function LocationPicker({ addressMap, initial }: AddressLocationPickerProps) {
+  const { platform } = useAppState();
   const [state] = useState(
     () => new AddressPickerState(new NativeAddressLocator(platform.channels), addressMap, initial),
   );

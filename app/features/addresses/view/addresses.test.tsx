@@ -7,7 +7,6 @@ import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { MapTiles } from '../map-tiles.ts';
 import { SavedAddress } from '../saved-address.ts';
@@ -170,14 +169,4 @@ test('a map that is closed while it glides falls silent', async () => {
   map.dispose();
   await new Promise((resolve) => setTimeout(resolve, 300)); // a glide takes 250
   expect(failures).toEqual([]);
-});
-
-test('the point of an address leaves the screen with the account', async () => {
-  const { pages, screen, hub } = await open();
-  const initial = new AddressLocation(35.7, 51.4);
-  const { result } = pages.open({ kind: 'addressLocation', addressMap: undefined, initial });
-  await expect.element(screen.getByText('35.700000, 51.400000')).toBeVisible();
-  await hub.auth.logout();
-  expect(await result).toBeUndefined();
-  await expect.element(screen.getByText('35.700000, 51.400000')).not.toBeInTheDocument();
 });
