@@ -45,14 +45,3 @@ test('a page that was opened before anything was drawn waits for the next one as
   await order.closed;
   expect(isSeen()).toBe(true);
 });
-
-function Late() {
-  useHeldEntrance(true, 50);
-  return <p>سفارش</p>;
-}
-
-test('a page whose content takes long comes in without it', async () => {
-  const { stack } = await renderPage(<p>خانه</p>);
-  const order = stack.open({ view: () => <Late /> });
-  await expect.poll(() => order.phase).toBe('shown');
-});

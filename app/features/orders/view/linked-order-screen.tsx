@@ -4,15 +4,11 @@ import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { useHeldEntrance } from '../../../toolkit/pages/use-held-entrance.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { OrderReading } from '../order-reading.ts';
 import styles from './linked-order-screen.module.css';
 import { OrderDetailsScreen } from './order-details-screen.tsx';
-
-/** An order that is there so soon comes in as a whole; else its page comes first. */
-const soonMs = 200;
 
 interface LinkedOrderScreenProps {
   readonly orderId: string;
@@ -40,7 +36,6 @@ function LinkedOrder({ orderId, linkedSession }: LinkedOrderScreenProps) {
   );
   const { order, session, loading, error, isRefused } = useListenable(linked);
   const isCurrent = useListenable(auth, () => linked.isCurrent);
-  useHeldEntrance(loading, soonMs);
   if (order && isCurrent) return <OrderDetailsScreen order={order} sessionId={session} />;
   return (
     <div className={styles.page}>
