@@ -3,7 +3,7 @@ import type { WebView } from './platform.ts';
 import { ignoreLostHost } from './port-channels.ts';
 import type { WebViewParts } from './port-web-views.ts';
 
-/** A native web view: the phone draws the foreign page over the place that the application keeps free for it. */
+/** Native web view: the phone draws the foreign page over the place that the application keeps free for it. */
 export class PhoneWebView implements WebView {
   protected readonly parts: WebViewParts;
 

@@ -6,7 +6,7 @@ import { returnToHost } from './return-to-host.ts';
 /** When the first screen has long been drawn. */
 const quietAfterMs = 3000;
 
-/** Deferred work, for when the page has been drawn and nobody waits for it. `closed` ends with the host. */
+/** Deferred work of the page's start, once it has been drawn and nobody waits for it. `closed` ends with the host. */
 export function settlePage(
   { socket }: PageDocument,
   { closed, preferences }: { closed: Promise<unknown>; preferences: PortPreferences },

@@ -8,8 +8,8 @@ let next: ReturnType<typeof setTimeout> | undefined;
 let latest = '';
 
 /**
- * Screen readers say `text`, also when it is what they said last. For what everybody else sees at once, such as the
- * new quantity above a button that keeps the focus.
+ * Live region: screen readers say `text`, also when it is what they said last. For what everybody else sees at once,
+ * such as the new quantity above a button that keeps the focus.
  */
 export function say(text: string): void {
   place ??= addPlace();

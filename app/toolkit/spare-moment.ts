@@ -10,8 +10,8 @@ export function noteMovement(): void {
 }
 
 /**
- * For work that nobody waits for, between its steps: ends once the screen stands still. A shopper who never rests
- * slows the work down, but does not stop it.
+ * Yields between the steps of background work: ends once the screen stands still. A shopper who never rests slows the
+ * work down, but does not stop it.
  */
 export async function spareMoment(longestWaitMs = 15_000): Promise<void> {
   const latest = performance.now() + longestWaitMs;

@@ -1,6 +1,6 @@
 let waiting: Set<() => void> | undefined;
 
-/** Until the way back is called, views build nothing that nobody sees yet. */
+/** Defers background work: until the returned function is called, views build nothing that nobody sees yet. */
 export function holdSpareWork(): () => void {
   const held = new Set<() => void>();
   waiting = held;
@@ -11,7 +11,7 @@ export function holdSpareWork(): () => void {
   };
 }
 
-/** False when there is time now; otherwise `action` is called when there is, unless it is called off. */
+/** Defers `action` while background work is held, unless it is called off. False when there is time now. */
 export function putOff(action: () => void): boolean {
   waiting?.add(action);
   return waiting !== undefined;

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 
-/** Whether an element has come into view, or close to it where the browser can tell; it then holds for good. */
+/** Lazy loading: true once an element has come into view, or close to it where the browser can tell. It stays true. */
 export function useSeen(element: RefObject<Element | null>): boolean {
   const [isSeen, setSeen] = useState(false);
   useEffect(() => {

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 
 /**
- * What a button of the view does, and whether it is doing it: a second press means the same as the first, however soon
- * it comes, and is passed over until that is done.
+ * Single flight for a button: whether its work is running, and the way to start it. A second press means the same as
+ * the first, however soon it comes, and is passed over until that is done.
  */
 export function useTask<Arguments extends readonly unknown[]>(
   work: (...asked: Arguments) => Promise<void>,

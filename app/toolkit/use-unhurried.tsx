@@ -4,8 +4,8 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 const quickMs = 200;
 
 /**
- * The `look` of a view that is `busy` with what it was asked for. For a moment it stays as it was before: what the shop
- * does at once would only flicker. What must not be pressed twice is locked by `busy` itself.
+ * Delays a busy look: what the shop does at once would only flicker. For a moment a `busy` view keeps the `look` that
+ * it had before. What must not be pressed twice is locked by `busy` itself.
  */
 export function useUnhurried<T>(look: T, busy: boolean): T {
   const [isLong, setLong] = useState(false);

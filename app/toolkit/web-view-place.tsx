@@ -4,7 +4,7 @@ import type { WebView } from '../platform/platform.ts';
 /** So long no finger has touched the screen when somebody else's page comes onto it. */
 const restMs = 600;
 
-/** Where somebody else's page is drawn, as large as its class makes it. */
+/** Frame for somebody else's web page, as large as its class makes it. */
 export function WebViewPlace({
   view,
   label,

@@ -6,8 +6,8 @@ import { Product } from '../../domain/product.ts';
 type Known = Pick<AppState, 'productDetail' | 'productRemoved' | 'modelsFor' | 'modelsReady'>;
 
 /**
- * Which product each page shows: the one that it was opened with, a model of it, or the family of a model. All of
- * it is worked out from what the hub knows at this moment, and stays the same object while that does not change.
+ * Resolves which product each page shows: the one that it was opened with, a model of it, or the family of a model. It
+ * is memoised, and stays the same object while what the hub knows gives the same.
  */
 export class PresentedProducts {
   private readonly _hub: Known;

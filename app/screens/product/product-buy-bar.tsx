@@ -29,7 +29,7 @@ interface ProductBuyBarProps {
   readonly keepsRoom: boolean;
 }
 
-/** What a product costs, and the one thing to do about it. */
+/** Bar with the price of a product, and the button for the cart or for its models. */
 export function ProductBuyBar({
   product,
   hasModels,

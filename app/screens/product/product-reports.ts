@@ -17,9 +17,8 @@ interface ShownScreen {
 }
 
 /**
- * Tells everybody who should know which product the shopper is looking at: the hub, which keeps it fresh, the
- * shop, which counts the viewers, and the phone. Nothing is told while another page lies over this one, or while
- * the application is not in front.
+ * Reports which product the shopper is looking at: to the hub, which keeps it fresh, to the shop, which counts the
+ * viewers, and to the phone. Nothing is told of a page that is covered, or while the application is not in front.
  */
 export class ProductReports {
   private readonly _hub: AppState;

@@ -14,7 +14,7 @@ import type { RootServices } from './root-services.ts';
 import { useKeptFocus } from './use-kept-focus.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
-/** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
+/** Services of the pages that need a view without a place among them: shortcuts, other phones, offers to the shopper. */
 export function Companions({ root, services }: { root: ZelvoraAppState; services: RootServices }) {
   const { hub, gates, navigator, platform } = root;
   const { updates, automation } = services;

@@ -18,7 +18,7 @@ export interface Cover {
 }
 
 /**
- * Keeps the application alive under a page that is in its way. With `isBrief` the page waits a moment: until
+ * Blocks the application with a page over it, and keeps it alive below. With `isBrief` the page waits a moment: until
  * then the application stays in sight, but can't be used.
  */
 export function CoveredLayer({

@@ -36,7 +36,7 @@ export function updateBanner(status: BackgroundUpdateStatus, now: number): Updat
   return { text, isUrgent, isReady };
 }
 
-/** Keeps the phone's update service in step with the shop, and opens the page of updates. */
+/** Configures the phone's update service as the shop says, and opens the page of updates. */
 export class DirectUpdates {
   readonly service: Readonly<BackgroundUpdateController>;
   private readonly _root: Surroundings;

@@ -6,8 +6,8 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 const patienceMs = 2000;
 
 /**
- * Ends when the shopper has seen a first photo or touches the screen: until then nothing may take time from what
- * she is about to see. A phone that knows nothing of the shop yet has nothing to show, and does not wait.
+ * Defers everything behind the first photo: ends when the shopper has seen one or touches the screen. A phone that
+ * knows nothing of the shop yet has nothing to show, and does not wait.
  */
 export function firstSight({ hub, gates, images }: ZelvoraAppState): Promise<void> {
   return new Promise((resolve) => {

@@ -16,7 +16,7 @@ export type SupportGate = 'checking' | 'update' | 'suspended';
 /** Why an update comes first: its file is being looked at, or is ready and must be installed. */
 export type VisitGate = 'checking' | 'install';
 
-/** What lies over the store, and whether the store or the welcome lies below. */
+/** What blocks the store, such as an update or a suspension, and whether the store or the welcome lies below. */
 export class Gates extends ChangeNotifier {
   private readonly _root: Surroundings;
   private _isRevealed = false;

@@ -13,8 +13,8 @@ const WelcomeScreen = lazyScreen(
 const restMs = 3000;
 
 /**
- * The first page: the store, or the welcome for who has not seen it yet. Who comes by a notification gets its page
- * first: this one is built behind it, or when she goes back.
+ * First page: the store, or the welcome for who has not seen it yet. Who comes by a notification gets its page first:
+ * this one is built behind it, or when she goes back.
  */
 export function HomeScreen({ root }: { root: ZelvoraAppState }) {
   const showsStore = useListenable(root.gates, (gates) => gates.showsStore);

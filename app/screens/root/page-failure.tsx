@@ -4,7 +4,7 @@ import { ZvToast } from '../../design/toasts/toast.ts';
 import { useViewContext } from '../../design/use-view-context.tsx';
 import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 
-/** In place of a page that could not be drawn. A dialog, sheet or menu closes instead, and a message tells. */
+/** Error page in place of one that could not be drawn. A dialog, sheet or menu closes instead, and a message tells. */
 export function PageFailure({ route, retry }: { route: StackRoute; retry: () => void }) {
   if (route.kind !== 'page') return <ClosingFailure route={route} />;
   return (

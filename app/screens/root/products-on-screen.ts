@@ -5,7 +5,7 @@ const movingEvents = ['click', 'resize', 'scroll'];
 /** A flung list gives no notice for each of its frames. */
 const noticeMs = 150;
 
-/** Tells which of the products that are built can be seen, so that none is read for a place that nobody looks at. */
+/** Finds out which of the built products are on the screen: none is read again where nobody looks. */
 export function watchProductsOnScreen(inSight: ProductsInSight): () => void {
   const stop = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

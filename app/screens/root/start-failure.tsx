@@ -1,7 +1,7 @@
 import { Button } from '../../toolkit/controls/button.tsx';
 import styles from './start-failure.module.css';
 
-/** In place of an application that could not start. `isDenied`: the phone did not say how it came here. */
+/** Error page of an application that could not start. `isDenied`: the phone did not say how it came here. */
 export function StartFailure({ isDenied = false }) {
   return (
     <main className={styles.page}>

@@ -21,7 +21,7 @@ interface Surroundings {
 
 const consentKey = 'privacy.update_events';
 
-/** The shopper's word on telling the shop how updates go, and the one thing that is told of every run: it could be used. */
+/** Consent to update telemetry, and its one event of every run: the application could be used. */
 export class UpdateEvents extends ChangeNotifier {
   readonly sync: UpdateEventSync;
   private readonly _root: Surroundings;

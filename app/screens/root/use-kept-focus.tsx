@@ -2,8 +2,8 @@ import { useLayoutEffect } from 'react';
 import { afterFrame } from '../../toolkit/frames.ts';
 
 /**
- * Whoever comes back finds the store locked for a moment, which takes the focus from the field that she was writing
- * in, such as for the code that she has just looked up. It has it again afterwards, if nobody else has.
+ * Restores the focus after the store was locked for a moment, as when the shopper comes back with a code that she has
+ * looked up: she goes on in the same field, if nobody else has the focus by then.
  */
 export function useKeptFocus(isLocked: boolean): void {
   useLayoutEffect(() => {

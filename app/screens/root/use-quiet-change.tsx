@@ -3,8 +3,8 @@ import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /**
- * What is to stand above the pages, which begin below it: it comes and goes with a change of page, or while nobody
- * looks. A page that is being left stays where it was.
+ * Defers a layout shift: a bar above the pages comes and goes with a change of page, or while nobody looks. A page that
+ * is being left stays where it was.
  */
 export function useQuietChange<T>(
   { navigator, platform: { device } }: ZelvoraAppState,

@@ -5,7 +5,7 @@ import { Button } from '../../toolkit/controls/button.tsx';
 import styles from './bar-link.module.css';
 import { barTabs } from './store-tab-looks.ts';
 
-/** For those who go by keys and know nothing of F6: the first stop of the store leads past its lists to the bar. */
+/** Skip link: the first stop of the keys leads past the store's lists to the bar, for those who know nothing of F6. */
 export function BarLink() {
   const hasBar = useHub(({ settings }) => barTabs[settings.navigationMode].length > 0);
   const [bar] = useState(() => new WayToBar());

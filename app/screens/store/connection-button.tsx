@@ -4,7 +4,7 @@ import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import styles from './connection-button.module.css';
 import { useStore } from './store-context.tsx';
 
-/** Renews the page, and says when the shop is out of reach. */
+/** Refresh button, which also says when the shop is out of reach. */
 export function ConnectionButton() {
   const store = useStore();
   const { retrying, offline } = useHub((hub) => ({ retrying: hub.connectionRetrying, offline: hub.offline }));

@@ -6,7 +6,7 @@ import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { useStore } from './store-context.tsx';
 
-/** Three dots with what can be done with a page of products. */
+/** Overflow menu of a page of products. */
 export function HeaderMenu() {
   const hub = useAppState();
   const store = useStore();

@@ -4,7 +4,7 @@ import styles from './merge-notice.module.css';
 import { useStore } from './store-context.tsx';
 import { StoreNotice } from './store-notice.tsx';
 
-/** While a merge of accounts is not settled, nothing of the account can change. */
+/** Banner while a merge of accounts is not settled: until then nothing of the account can change. */
 export function MergeNotice() {
   const { context } = useStore();
   const needsRecovery = useHub((hub) => hub.mergeNeedsRecovery);

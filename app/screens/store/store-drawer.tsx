@@ -10,7 +10,7 @@ import styles from './store-drawer.module.css';
 import type { StoreScreenState } from './store-screen-state.ts';
 import { storeTabLooks } from './store-tab-looks.ts';
 
-/** Everywhere that the store leads. What was chosen is done once the drawer is closed. */
+/** Navigation drawer. What was chosen there is done once it is closed. */
 export function StoreDrawer({
   store,
   onChoose,

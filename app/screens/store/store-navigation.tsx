@@ -4,7 +4,7 @@ import { NavigationBar } from '../../toolkit/controls/navigation-bar.tsx';
 import { useStore } from './store-context.tsx';
 import { barTabs, storeTabLooks } from './store-tab-looks.ts';
 
-/** The store's tabs at the bottom of the screen, as many of them as the shopper wants. */
+/** Bottom navigation with the store's tabs, as many of them as the shopper wants. */
 export function StoreNavigation() {
   const store = useStore();
   const { tab, mode, cartCount } = useHub((hub) => ({

@@ -4,7 +4,7 @@ import { Icon } from '../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import styles from './store-notice.module.css';
 
-/** A matter of the shopper's account that waits for her, above the page. */
+/** Banner above the page, about something in the shopper's account that waits for her. */
 export function StoreNotice({
   icon,
   actionLabel,

@@ -19,7 +19,7 @@ export interface IconProps {
 /** Each as it was first drawn: a list that is flung has hundreds of icons, and the same few over and over. */
 const drawings = new Map<string, ReactElement>();
 
-/** A drawing beside a text; screen readers pass over it. */
+/** Decorative icon beside a text; screen readers pass over it. */
 export function Icon({ name, size, mirror = directional.test(name), className = '' }: IconProps) {
   const look = `${name} ${size} ${mirror} ${className}`;
   const known = drawings.get(look);

@@ -25,7 +25,7 @@ export interface ListTileProps extends TileContent {
   readonly selected?: boolean | 'page';
 }
 
-/** A row of a list. One that leads to another page ends in `<Icon name="chevron_right" />`. */
+/** Row of a list. One that leads to another page ends in `<Icon name="chevron_right" />`. */
 export function ListTile({ onPress, disabled, decisive, selected, ...content }: ListTileProps) {
   const className = classNames(
     styles.tile,

@@ -9,7 +9,7 @@ export interface SearchFieldProps {
   readonly hint: string;
 }
 
-/** What is found stands there already: the key that searches only puts the keyboard away. */
+/** Search field for results that come as one types: the key that searches only puts the keyboard away. */
 export function SearchField({ value, onChange, hint }: SearchFieldProps) {
   return (
     <TextField

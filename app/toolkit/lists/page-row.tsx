@@ -3,7 +3,7 @@ import { dragByMouse } from '../gestures/mouse-drag.ts';
 import styles from './page-row.module.css';
 import { ScrollPosition } from './scroll-position.ts';
 
-/** A pager in a page, with dots below that tell which of several pages is in view. */
+/** Carousel in a page, with dots below that tell which of its pages is in view. */
 export function PageRow({ label, height, children }: { label: string; height: number; children: ReactNode }) {
   const pages = Children.toArray(children);
   const row = useRef<HTMLDivElement>(null);

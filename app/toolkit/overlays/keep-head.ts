@@ -1,6 +1,6 @@
 /**
- * A surface in the middle of the screen stays where it came when its inside grows or shrinks: its end alone glides to
- * the new place, and its head just as far as that needs the room.
+ * Animates the height of a surface in the middle of the screen: when its inside grows or shrinks, its end alone glides
+ * to the new place, and its head just as far as that needs the room.
  */
 export function keepHead(surface: HTMLElement): () => void {
   let above: number | undefined;

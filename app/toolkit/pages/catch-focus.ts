@@ -1,8 +1,8 @@
 import { afterFrame } from '../frames.ts';
 
 /**
- * A button that goes away with what it did, such as the cross on a filter, takes the focus with it, and so does
- * a tab that gives way to another. The nearest control that is left gets it then. Gives the way to end.
+ * Keeps the focus from getting lost when its control goes away with what it did, such as the cross on a filter: the
+ * nearest control that is left gets it. Gives the way to end.
  */
 export function catchFocus(pages: HTMLElement): () => void {
   // A finger needs no focus. Screen readers press without one.

@@ -1,4 +1,4 @@
-/** Keeps a route that opens at the door for as long as what it shows is still on its way. */
+/** Holds back a route that opens, for as long as what it shows is still being loaded. */
 export class Entrance {
   private _awaited = 0;
   private _waiting: readonly (() => void)[] = [];

@@ -8,7 +8,7 @@ interface BoundaryProps {
   readonly children: ReactNode;
 }
 
-/** Keeps a view that fails to draw from taking the rest of the screen along. */
+/** Error boundary: keeps a view that fails to draw from taking the rest of the screen along. */
 export class FailureBoundary extends Component<BoundaryProps, { readonly failed: boolean }> {
   override readonly state = { failed: false };
 

@@ -7,8 +7,8 @@ type LazyScreen<Props> = ComponentType<Props> & {
 };
 
 /**
- * A view whose code is fetched when it is first drawn. A page, dialog or sheet that opens with it comes in once
- * the code is there. When that fails, so does the drawing of the view, and drawing it anew asks again. (React's
+ * Lazy loading of a view: its code is fetched when it is first drawn. A page, dialog or sheet that opens with it comes
+ * in once the code is there. When that fails, so does the drawing of the view, and drawing it anew asks again. (React's
  * own `lazy` holds the page back for a third of a second.)
  */
 export function lazyScreen<Props extends object>(

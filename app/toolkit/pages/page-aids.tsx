@@ -7,7 +7,7 @@ import { quietFocus } from './quiet-focus.ts';
 import { scrollByKeys } from './scroll-keys.ts';
 import { tellPage } from './tell-page.ts';
 
-/** Helps whoever uses the pages by mouse, by keys or without eyes. One for all pages, which may come later than they. */
+/** Accessibility of the pages for mouse, keys and screen readers. One for all pages, which may come later than they. */
 export function PageAids() {
   useEffect(() => catchFocus(document.body), []);
   useEffect(() => tellPage(), []);

@@ -1,6 +1,6 @@
 /**
- * Whoever writes with the phone's keyboard does not go by keys: a control that gets the focus back when a text was
- * confirmed with Enter looks as after a tap. It shows the focus as soon as a key is used on it. Gives the way to end.
+ * Hides the focus ring from those who write with the phone's keyboard: when Enter has confirmed a text, the control
+ * that gets the focus back looks as after a tap. With the next key the ring is there. Gives the way to end.
  */
 export function quietFocus(): () => void {
   let goesByKeys = true;

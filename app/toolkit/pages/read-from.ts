@@ -1,4 +1,4 @@
-/** Whoever reads or uses keys goes on at the beginning of `place`, which a screen reader says by its `name`. */
+/** Moves the focus to the beginning of `place`: screen readers say its `name` and go on from there, and so do keys. */
 export function readFrom(place: HTMLElement, name: string): void {
   // Whoever is there already hears the new name, too: it is only said with the focus.
   if (place === document.activeElement) place.blur();

@@ -5,9 +5,9 @@ import { isBeingSaid, say } from '../say.ts';
 const choice = '[aria-current], [aria-pressed=true]';
 
 /**
- * Whoever listens hears the name of the page in sight, whichever way it has come there, and again when the page gets
- * another one. Mostly it is said with the focus, which begins on the page when nothing there has it. Gives the way
- * to end.
+ * Announces page changes to screen readers: they say the name of the page in sight, whichever way it has come there,
+ * and again when it gets another one. Mostly it is said with the focus, which begins on the page when nothing there has
+ * it. Gives the way to end.
  */
 export function tellPage(): () => void {
   /** What was said last. */

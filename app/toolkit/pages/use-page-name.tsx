@@ -2,8 +2,8 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { usePlace } from './place.tsx';
 
 /**
- * For the title of a page, which bears its words as a name: whoever listens hears them. Of several titles, as of a
- * store with tabs, the one in sight counts.
+ * Accessible name of a page, for its title, which bears the same words: screen readers say them. Of several titles, as
+ * of a store with tabs, the one in sight counts.
  */
 export function usePageName(): RefObject<HTMLHeadingElement | null> {
   const title = useRef<HTMLHeadingElement>(null);

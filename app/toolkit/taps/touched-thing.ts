@@ -29,7 +29,7 @@ export class TouchedThing {
   }
 }
 
-/** A list hands its tiles on to other products. */
+/** The product of a tile, by which a tap knows that the list has handed the tile on to another one. */
 export function productOf(target: EventTarget | null): string | undefined {
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-product]') : null;
   return tile?.dataset.product;

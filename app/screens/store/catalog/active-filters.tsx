@@ -5,7 +5,7 @@ import { Chip } from '../../../toolkit/controls/chip.tsx';
 import styles from './active-filters.module.css';
 import { sortLabel } from './sort-label.ts';
 
-/** What the listing is narrowed by, each to be taken away with a touch. */
+/** Chips of what narrows or sorts the listing; each can be removed. */
 export function ActiveFilters({ query }: { query: CatalogQuery }) {
   const hub = useAppState();
   const { filters, inStock, hasCustomSort, orderBy, order } = query;

@@ -23,7 +23,7 @@ import { SearchOutcome } from './search-outcome.tsx';
 const header = <Header />;
 const searchField = <CatalogSearchField />;
 
-/** All products, searched, sorted and filtered. */
+/** Products tab: the whole catalog, searched, sorted and filtered. */
 export function ProductsTab() {
   const hub = useAppState();
   const { search, productsList, productsReturn } = useStore();

@@ -3,7 +3,7 @@ import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { CatalogView } from './catalog-view.ts';
 import styles from './search-outcome.module.css';
 
-/** Live region: how a search, a filter or another order has ended, for who does not see the products come. */
+/** Live region: says how a search, a filter or another order has ended to who does not see the products come. */
 export function SearchOutcome({ view: { body, searchMode, products } }: { view: CatalogView }) {
   const { key, count, message, isReading } = useHub((hub) => ({
     key: hub.query.key,

@@ -16,7 +16,7 @@ import { useStore } from '../store-context.tsx';
 import styles from './favorites-tab.module.css';
 import { LegacyFavorites } from './legacy-favorites.tsx';
 
-/** The products that the shopper has saved. */
+/** Favourites tab: the products that the shopper has saved. */
 export function FavoritesTab() {
   const store = useStore();
   const hub = useAppState();

@@ -7,7 +7,7 @@ const RecentProductsShelf = lazyScreen(
   async () => (await import('./recent-products-shelf.tsx')).RecentProductsShelf,
 );
 
-/** The products that the shopper has looked at last. */
+/** Shelf of the products that the shopper has viewed last. */
 export function HomeRecentProducts() {
   const hub = useAppState();
   const store = useStore();

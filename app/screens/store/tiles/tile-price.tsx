@@ -17,7 +17,7 @@ function TomanSign() {
 
 const toman = <TomanSign />;
 
-/** What a product costs, in one line. Nothing for one that is sold out. */
+/** Price on a tile, in one line. Nothing for a product that is sold out. */
 export function tilePrice({
   product,
   room,

@@ -7,10 +7,7 @@ import type { Product } from '../../../domain/product.ts';
 import { objectArea } from '../../../toolkit/gestures/object-press.ts';
 import styles from './tile-surface.module.css';
 
-/**
- * Puts the content of a tile on what it stands on: touched anywhere but on a control it opens; a mouse over it finds
- * the menu's button.
- */
+/** Surface of a tile: touched anywhere but on a control it opens; a mouse over it finds the menu's button. */
 export function useTileSurface({
   product,
   selected,
