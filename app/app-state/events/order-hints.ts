@@ -34,7 +34,7 @@ const kinds: ReadonlySet<string> = new Set<AccountEventKind>([orderKind, 'notifi
 const mostEvents = 100;
 const newFor = 120_000;
 
-/** An order event says only that something has happened. This finds out what, and has one notice shown for it. */
+/** Turns order events into notices. An event says only that something has happened: the inbox tells what. */
 export class OrderHints {
   readonly notices = new Broadcast<ForegroundOrderNotice>();
   readonly inSight = new OrdersInSight();

@@ -73,6 +73,7 @@ export function readMergeDraftJournal(text: string, move: DraftMove): MergeDraft
   return { copies: copies.map((copy) => readCopy(copy, move)), sourceInventory, targetInventory };
 }
 
+/** The drafts are still those that the journal has listed. */
 export function isInventory(drafts: ReadonlyMap<string, string>, inventory: JsonObject): boolean {
   return sameJson(Object.fromEntries(drafts), inventory);
 }

@@ -46,6 +46,7 @@ export function isFinal(status: AccountMergeStatus): boolean {
   return status === 'completed' || status === 'rejected';
 }
 
+/** Validates a merge before it is recorded or sent. */
 export function checkIntent(intent: MergeIntent, choices: unknown = mergeChoices): void {
   const { operationId, planId, revision, sourceUserId, targetUserId } = intent;
   const valid =

@@ -15,6 +15,7 @@ const overhead = 3_411_982;
 /** Neighbouring records are read and written together, up to so many bytes. */
 const pieceBytes = 2 ** 16;
 
+/** Applies a binary patch: builds the new package from the installed one, and checks the digests of all three files. */
 export async function applyPatch(
   job: ApplyJob,
   files: DeltaFiles,

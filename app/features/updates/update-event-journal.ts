@@ -32,6 +32,7 @@ export interface UpdateEventJournal {
   recordOfferDisplayed(candidateSha256: string): Promise<void>;
 }
 
+/** The journal that the phone's update service keeps. */
 export class AndroidUpdateEventJournal implements UpdateEventJournal {
   private readonly _bridge: AndroidBackgroundUpdateBridge;
   private readonly _clock: Clock;

@@ -14,6 +14,7 @@ export interface LandingShopPeer {
   abort(): void;
 }
 
+/** Opens the client for the shop's side of a hand-over, which speaks over a websocket. */
 export function openLandingShopPeer(sockets: Sockets): LandingShopPeer {
   return new SocketPeer(sockets);
 }

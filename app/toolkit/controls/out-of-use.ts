@@ -26,6 +26,7 @@ const busy = {
   'aria-description': 'در حال انجام',
 };
 
+/** Props of a button that is disabled for now, but keeps the focus (`aria-disabled`). */
 export function outOfUse(button: OutOfUse): Partial<typeof busy> | undefined {
   if (button.busy) return busy;
   return button.ended ? ended : undefined;

@@ -9,6 +9,7 @@ export interface Lines {
   at(offset: number): number;
 }
 
+/** Lines of equal height. */
 export class EvenLines implements Lines {
   readonly count: number;
   private readonly _height: number;
@@ -37,6 +38,7 @@ export class EvenLines implements Lines {
   }
 }
 
+/** Lines of different heights, estimated at first and corrected as they are measured. */
 export class UnevenLines implements Lines {
   readonly count: number;
   private readonly _gap: number;

@@ -43,6 +43,7 @@ export function checkOffer(hub: AppState, link: StoreLink): void {
   if (kind === 'support' && !hub.capability('native_messages')) throw new LinkNotice(noMessages, true);
 }
 
+/** The page to which a link of this kind leads. */
 export function ownPage(hub: AppState, kind: OwnKind, { section }: StoreLink): Page {
   switch (kind) {
     case 'contact':

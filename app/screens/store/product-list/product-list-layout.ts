@@ -20,6 +20,7 @@ export function pageMargin(screenWidth: number): number {
   return screenWidth >= 600 ? 28 : 20;
 }
 
+/** Responsive layout of the product list: grid or rows, and how many columns. */
 export function layProducts({
   grid,
   screenWidth,

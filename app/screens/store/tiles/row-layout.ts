@@ -19,6 +19,7 @@ const barMargins = 14;
 const gap = 6;
 const control = 48;
 
+/** Responsive layout of a product's row, for the room that it has. */
 export function layRow(
   room: TileRoom,
   {
