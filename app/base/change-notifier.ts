@@ -2,7 +2,7 @@ import { reportError } from './report-error.ts';
 
 export type Listener = () => void;
 
-/** What a view or another object can watch. */
+/** Observable: what a view or another object can watch. */
 export interface Listenable {
   /** Rises with every notice, so that a view sees a notice that came before it listened. */
   readonly revision: number;

@@ -1,4 +1,4 @@
-/** All that a shop may offer, by the names in its description of itself. */
+/** Feature flags: all that a shop may offer, by their names in the bootstrap. */
 export type Capability =
   | 'account_events'
   | 'account_events_sse'

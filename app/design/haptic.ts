@@ -1,4 +1,4 @@
-/** What a touch did, for the cue that answers it. */
+/** What a touch did, for the haptic or audible cue that answers it. */
 export type ZvHaptic = 'select' | 'add' | 'remove' | 'favorite';
 
 /** Plays a cue; `select` when none is named. */

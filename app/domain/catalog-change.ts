@@ -1,7 +1,7 @@
 import { intValue, isInteger, objectMap, parseInteger, textForm } from '../base/json.ts';
 import { type PhotoActivities, productPhotoActivityRows } from './product-photo-activities.ts';
 
-/** What one live event of the shop says about the catalog. */
+/** What one live event says about the catalog: which products have changed, and in what. */
 export interface CatalogChange {
   /** The changed products; nothing means all of them. */
   readonly productIds: ReadonlySet<number> | undefined;

@@ -337,7 +337,7 @@ export interface Databases {
 
 export type ApplicationState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
 
-/** What the shopper asked of the phone. */
+/** Display and accessibility settings of the phone. */
 export interface DeviceSettings {
   readonly dark: boolean;
   readonly reducedMotion: boolean;

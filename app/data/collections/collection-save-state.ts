@@ -1,5 +1,2 @@
-/**
- * How far the account has taken over a change to a favourite or a cart line: nothing waits, a change waits
- * until it can be sent, or it is on its way.
- */
+/** Sync state of a change to a favourite or a cart line; `queued` until it can be sent. */
 export type CollectionSaveState = 'idle' | 'queued' | 'saving';

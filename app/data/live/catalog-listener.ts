@@ -1,7 +1,7 @@
 import type { CatalogChange } from '../../domain/catalog-change.ts';
 import type { ViewerCounts } from '../viewer-counts.ts';
 
-/** Who hears what the shop tells everybody, whichever road it comes on. */
+/** Observer of the public events about the catalog, whichever transport they come by. */
 export interface CatalogListener {
   readonly onCatalogChange: (change: CatalogChange) => void;
   readonly onViewerCounts: (counts: ViewerCounts) => void;

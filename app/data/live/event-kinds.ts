@@ -40,7 +40,7 @@ const accountEvents = {
 
 export type AccountEventKind = keyof typeof accountEvents;
 
-/** Something that has happened, as the shop tells it on any road. */
+/** A live event of the shop, whichever transport it has come by. */
 export type ShopEvent =
   | {
       readonly about: 'catalog';

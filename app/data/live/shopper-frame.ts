@@ -2,7 +2,7 @@ import { intValue, isInteger, type JsonObject, objectMap, parseJson, textForm } 
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
 import { catalogEventKinds, readAccountKind, type ShopEvent, viewerPresenceKind } from './event-kinds.ts';
 
-/** What the shop says on the shopper's websocket. */
+/** A message of the shop on the shopper's websocket. */
 export type ShopperFrame =
   /** The greeting. With `reset` the shop can't tell what was missed, and counts from `cursor` on. */
   | { readonly kind: 'connected'; readonly reset: boolean; readonly cursor: number | undefined }

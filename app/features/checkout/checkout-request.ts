@@ -1,6 +1,6 @@
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 
-/** The account's way to the checkout of the shop. */
+/** Sends an authenticated request to the shop's checkout. */
 export type CheckoutRequest = (
   method: string,
   path: string,

@@ -1,8 +1,6 @@
 type Event = Pick<globalThis.Event, 'preventDefault' | 'stopPropagation'>;
 
-/**
- * How a button is disabled for now. Unlike the browser's own way it keeps the focus, and with it the reader's place.
- */
+/** Disabled state of a button (`aria-disabled`). Unlike `disabled` it keeps the focus, and with it the reader's place. */
 export interface OutOfUse {
   /** It works on what it was pressed for, and says so. `disabled` is for what can't be pressed at all. */
   readonly busy?: boolean | undefined;

@@ -13,7 +13,7 @@ export interface TransitionStage {
   readonly rightToLeft: boolean;
 }
 
-/** How a route comes and goes. The stack waits for the animations that are given back. */
+/** Animation with which a route comes and goes. The stack waits for the animations that are given back. */
 export interface RouteTransition {
   enter(stage: TransitionStage): readonly Animation[];
   leave(stage: TransitionStage): readonly Animation[];
