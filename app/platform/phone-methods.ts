@@ -89,8 +89,9 @@ interface PlatformMethods {
     packageName: string;
     versionCode: number;
     sdkInt: number;
-    /** The folder for packages that the application fetches itself. */
+    /** The folder for packages that the application fetches itself. The service `files` reaches it. */
     updateDirectory: string;
+    /** `files` reads it, wherever it lies. Without it each update comes as a whole package. */
     installedApkPath: string | null;
   };
   /** The application fetches no package any more. */

@@ -225,9 +225,9 @@ export interface FilesDoor {
 }
 
 /**
- * The application's own directories. Paths are absolute; any other path is refused by the host. Missing
- * folders are made when something is written. Failures are a `HostError`: "not_found", "no_space",
- * "refused" or "failed".
+ * The application's own directories, and its installed package for reading. Paths are absolute; any other path is
+ * refused by the host. Missing folders are made when something is written. Failures are a `HostError`: "not_found",
+ * "no_space", "refused" or "failed".
  */
 export interface Files {
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
