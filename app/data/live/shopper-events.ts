@@ -22,8 +22,6 @@ export interface ShopperListener extends CatalogListener {
 }
 
 const longestFrame = 65_536;
-/** A connection that is lost again and again says nothing of the session. */
-const shortestPeace = 30_000;
 
 /**
  * Keeps the shopper's websocket open while it is wanted. The shop tells on it what happens to the catalog
@@ -47,8 +45,6 @@ export class ShopperEvents {
   /** The shop has greeted the present shopper in this run. */
   private _hasListened = false;
   private _outageReported = false;
-  /** When the profile was last asked whether the session still stands. */
-  private _askedAt = Number.NEGATIVE_INFINITY;
   /** The reset that this connection has already told of. */
   private _lastReset: number | undefined;
   private _presenceProduct: number | undefined;
@@ -150,8 +146,7 @@ export class ShopperEvents {
   }
 
   private _reconnect(endpoint: string): void {
-    const now = this._clock.monotonic();
-    const isNews = this._backOff.failures === 0 && now - this._askedAt >= shortestPeace;
+    const isNews = this._backOff.failures === 0;
     // Phones that lost the shop at the same moment do not come back at the same moment.
     const wait = this._backOff.next() + Math.floor(Math.random() * 800);
     this._hangUp();
@@ -162,9 +157,7 @@ export class ShopperEvents {
       this._listener.onConnection(false);
     }
     // The shop may have ended the session; the profile tells. Otherwise its next reading does.
-    if (!isNews || !this._auth.hasAccount) return;
-    this._askedAt = now;
-    this._auth.refreshProfile().catch(() => undefined);
+    if (isNews && this._auth.hasAccount) this._auth.refreshProfile().catch(() => undefined);
   }
 
   private _hangUp(): void {
