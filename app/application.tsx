@@ -3,7 +3,7 @@ import { AppState } from './app-state/app-state.ts';
 import { HubScope } from './app-state/hub-scope.tsx';
 import { delay, systemClock } from './base/clock.ts';
 import { reportError } from './base/report-error.ts';
-import { AskedAhead } from './data/asked-ahead.ts';
+import { BootstrapPrefetch } from './data/bootstrap-prefetch.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
 import { PublicImages } from './data/images/public-images.ts';
 import { bootstrapKey } from './data/stored-bootstrap.ts';
@@ -43,7 +43,7 @@ export function startApplication(
   page: HTMLElement,
   { platform, appearance, policy }: Start,
 ): ZelvoraAppState {
-  const ahead = platform.preferences.has(bootstrapKey) ? undefined : new AskedAhead(platform.http);
+  const ahead = platform.preferences.has(bootstrapKey) ? undefined : new BootstrapPrefetch(platform.http);
   const root = createRootState(ahead ? { ...platform, http: ahead } : platform, appearance);
   const taps = new HeldTaps(page);
   const view = createRoot(page);
@@ -58,7 +58,7 @@ export function startApplication(
       </FailureBoundary>,
     );
   const { hub, gates } = root;
-  const told = ahead?.document.then((document) => document && hub.foresee(document));
+  const told = ahead?.document.then((document) => document && hub.takePrefetched(document));
   const waits = [
     showsRows(hub.grid, platform.device.settings.scaleText) && ProductRow.fetch(),
     // An answer that is there in a blink spares the shopper a page of grey boxes.

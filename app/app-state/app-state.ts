@@ -81,7 +81,7 @@ export class AppState extends ChangeNotifier {
     const list = (workOut: () => readonly Product[]) => new Derived(revision, workOut, sameItems);
     this._visibleProducts = list(() => this._whole?.listing.visibleProducts ?? none);
     this._featuredProducts = list(() => this._stored.featuredProducts);
-    this._savedProducts = list(() => this._whole?.saved.favorites ?? none);
+    this._savedProducts = list(() => this._whole?.favoriteProducts.favorites ?? none);
     this._viewedProducts = list(() => this._whole?.viewed.products ?? none);
   }
 
@@ -104,9 +104,9 @@ export class AppState extends ChangeNotifier {
   }
 
   /** What the shop has said before the whole hub is there to ask. */
-  foresee(bootstrap: JsonObject): void {
+  takePrefetched(bootstrap: JsonObject): void {
     if (this._whole) return;
-    this._stored.bootstrap.foresee(bootstrap);
+    this._stored.bootstrap.takePrefetched(bootstrap);
     this.notifyListeners();
   }
 
@@ -612,7 +612,7 @@ export class AppState extends ChangeNotifier {
 
   /** The account's favourites are on their way: that none is there yet says nothing. */
   get favoritesArriving(): boolean {
-    return this._whole?.saved.arriving ?? true;
+    return this._whole?.favoriteProducts.arriving ?? true;
   }
 
   /** False when the shopper can't have favourites now. */
@@ -630,7 +630,7 @@ export class AppState extends ChangeNotifier {
 
   /** Shows more of the favourites: of a great many, only the first are known at once. */
   loadMoreFavorites(): Promise<void> {
-    return this._act((hub) => hub.saved.loadMore());
+    return this._act((hub) => hub.favoriteProducts.loadMore());
   }
 
   favoriteSaveState(productId: number): CollectionSaveState {

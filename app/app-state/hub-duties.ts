@@ -43,8 +43,8 @@ import type { ProductMemory } from './catalog/product-memory.ts';
 import { ReplicaSchedule } from './catalog/replica-schedule.ts';
 import { Collections } from './collections/collections.ts';
 import type { Comparison } from './collections/comparison.ts';
+import { FavoriteProducts } from './collections/favorite-products.ts';
 import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
-import { SavedProducts } from './collections/saved-products.ts';
 import { ShopperCart } from './collections/shopper-cart.ts';
 import { ShopperFavorites } from './collections/shopper-favorites.ts';
 import { AccountNews } from './events/account-news.ts';
@@ -118,7 +118,7 @@ export class HubDuties {
   readonly favorites: FavoritesSync;
   readonly history: RecentlyViewedSync;
   readonly collections = new Collections(this);
-  readonly saved: SavedProducts;
+  readonly favoriteProducts: FavoriteProducts;
   readonly shopperCart = new ShopperCart(this);
   readonly shopperFavorites = new ShopperFavorites(this);
   readonly comparison: Comparison;
@@ -174,7 +174,7 @@ export class HubDuties {
     this.memory = stored.memory;
     this.comparison = stored.comparison;
     this.choices = stored.choices;
-    this.saved = new SavedProducts(this, platform, this.memory);
+    this.favoriteProducts = new FavoriteProducts(this, platform, this.memory);
     this.listing = new CatalogListing(this, repository, this.memory, this.choices);
     this.readRetry = new CatalogReadRetry(
       {
@@ -213,7 +213,7 @@ export class HubDuties {
       clock,
       enabled: () => this.bootstrap.capability('cloud_favorites'),
       formerFavorites: readFormerFavorites(preferences),
-      confirmed: () => this.saved.confirmed(),
+      confirmed: () => this.favoriteProducts.confirmed(),
     });
     const formerLines = readFormerCart(preferences);
     this.memory.recall(formerLines.map(({ product }) => product));
@@ -300,11 +300,11 @@ export class HubDuties {
 
   /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
   private _followShopper(): void {
-    const { auth, identity, favorites, saved, cart, history } = this;
+    const { auth, identity, favorites, favoriteProducts, cart, history } = this;
     // What belongs to the shopper before is gone when the collections turn to the new one.
     auth.addListener(() => identity.sessionChanged());
     auth.addListener(() => favorites.accountChanged());
-    auth.addListener(() => saved.accountChanged()); // asks which favourites there are
+    auth.addListener(() => favoriteProducts.accountChanged()); // asks which favourites there are
     auth.addListener(() => cart.accountChanged());
     auth.addListener(() => history.accountChanged());
   }

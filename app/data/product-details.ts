@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.ts';
-import { PacedAction } from '../base/paced-action.ts';
 import { sameJson } from '../base/same-json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
+import { Throttle } from '../base/throttle.ts';
 import type { Preferences } from '../platform/platform.ts';
 import { spareMoment } from '../toolkit/spare-moment.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
@@ -51,8 +51,8 @@ export class ProductDetails {
   private readonly _marks: InvalidationMarks;
   private readonly _copies: SnapshotCopies;
   /** A shop that changes a thousand prices has the marks written a few times, not a thousand. */
-  private readonly _storing: PacedAction;
-  private readonly _clearing: PacedAction;
+  private readonly _storing: Throttle;
+  private readonly _clearing: Throttle;
   /** The least recently stored first. */
   private readonly _snapshots = new Map<string, Snapshot>();
   private readonly _reads = new Map<string, Promise<Snapshot | undefined>>();
@@ -74,8 +74,8 @@ export class ProductDetails {
     this._clock = clock;
     this._marks = new InvalidationMarks(preferences, clock);
     this._copies = new SnapshotCopies(preferences);
-    this._storing = new PacedAction(clock, storingMs, () => this._write(this._marks.store()));
-    this._clearing = new PacedAction(clock, storingMs, () => this._write(() => this._clear()));
+    this._storing = new Throttle(clock, storingMs, () => this._write(this._marks.store()));
+    this._clearing = new Throttle(clock, storingMs, () => this._write(() => this._clear()));
   }
 
   static productKey(id: number): string {

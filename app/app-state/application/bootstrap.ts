@@ -47,7 +47,7 @@ export class Bootstrap {
   }
 
   /** Goes by a description until the first reading brings it as well. */
-  foresee(document: JsonObject): void {
+  takePrefetched(document: JsonObject): void {
     this._document = document;
     this._categories = categoriesIn(document);
     this._known = true;

@@ -1,13 +1,13 @@
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
-import type { SavedProducts } from '../collections/saved-products.ts';
+import type { FavoriteProducts } from '../collections/favorite-products.ts';
 import { StoreTab } from '../store-tab.ts';
 
 interface Surroundings {
   readonly cart: Pick<CloudCart, 'sync'>;
   readonly favorites: Pick<FavoritesSync, 'sync'>;
-  readonly saved: Pick<SavedProducts, 'look'>;
+  readonly favoriteProducts: Pick<FavoriteProducts, 'look'>;
   readonly revalidation: Pick<CatalogRevalidation, 'look'>;
   readonly notify: () => void;
 }
@@ -46,7 +46,7 @@ export class StoreTabs {
     if (tab === StoreTab.cart) void this._hub.cart.sync();
     if (tab === StoreTab.favorites) {
       void this._hub.favorites.sync();
-      void this._hub.saved.look();
+      void this._hub.favoriteProducts.look();
     }
     this._hub.revalidation.look();
     this._hub.notify();

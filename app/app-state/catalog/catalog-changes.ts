@@ -1,12 +1,12 @@
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
-import { PacedAction } from '../../base/paced-action.ts';
+import { Throttle } from '../../base/throttle.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
-import type { SavedProducts } from '../collections/saved-products.ts';
+import type { FavoriteProducts } from '../collections/favorite-products.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -29,7 +29,7 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
-  readonly saved: Pick<SavedProducts, 'look'>;
+  readonly favoriteProducts: Pick<FavoriteProducts, 'look'>;
   readonly isCartInSight: boolean;
   readonly notify: () => void;
 }
@@ -42,7 +42,7 @@ export class CatalogChanges {
   /** Rises with every change that may concern all products. */
   readonly count = new ValueNotifier(0);
   private readonly _hub: Surroundings;
-  private _leaving: PacedAction | undefined;
+  private _leaving: Throttle | undefined;
   private _families = new Families(new Map());
 
   constructor(hub: Surroundings) {
@@ -91,7 +91,7 @@ export class CatalogChanges {
       page: watchedPage.isAffectedBy(affected),
       named: affected?.size,
     });
-    if (hasReturned) void this._hub.saved.look();
+    if (hasReturned) void this._hub.favoriteProducts.look();
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
@@ -104,7 +104,7 @@ export class CatalogChanges {
     details.invalidate(affected && [...affected].flatMap(keysOf));
     if (change.deletedId !== undefined) {
       loader.remove(change.deletedId);
-      this._leaving ??= new PacedAction(clock, leavingMs, notify);
+      this._leaving ??= new Throttle(clock, leavingMs, notify);
       this._leaving.request();
     }
     if (change.media) {

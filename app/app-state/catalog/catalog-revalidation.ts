@@ -3,7 +3,7 @@ import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
-import type { SavedProducts } from '../collections/saved-products.ts';
+import type { FavoriteProducts } from '../collections/favorite-products.ts';
 import type { Recovery } from '../events/recovery.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -21,7 +21,7 @@ interface Surroundings {
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'isShowing'>;
-  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly favoriteProducts: Pick<FavoriteProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly cart: Pick<CloudCart, 'lines' | 'invalidate'>;
@@ -143,13 +143,13 @@ export class CatalogRevalidation {
 
   // It looks at everything a last time and ends in one step, so that no change falls between two runs.
   private async _readAll(): Promise<void> {
-    const { saved, notify } = this._hub;
+    const { favoriteProducts, notify } = this._hub;
     try {
       await Promise.resolve();
       let reads = this._ask();
       if (reads.length === 0) return;
       for (; reads.length > 0; reads = this._ask()) await Promise.all(reads);
-      void saved.persist();
+      void favoriteProducts.persist();
       notify();
     } finally {
       this._run = undefined;

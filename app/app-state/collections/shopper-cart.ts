@@ -8,15 +8,15 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { FavoriteProducts } from './favorite-products.ts';
 import { removeFormerCart } from './former-collections.ts';
-import type { SavedProducts } from './saved-products.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'privateContextAllowed' | 'restoreIfNeeded'>;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly memory: ProductMemory;
   readonly cart: CloudCart;
-  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly favoriteProducts: Pick<FavoriteProducts, 'persist'>;
   readonly preferences: Preferences;
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
@@ -147,12 +147,12 @@ export class ShopperCart {
   }
 
   private async _restore(): Promise<void> {
-    const { auth, cart, saved } = this._hub;
+    const { auth, cart, favoriteProducts } = this._hub;
     // Otherwise every start would open a guest's cart at the shop, and move it into the account.
     await auth.restoreIfNeeded();
     await cart.initialize();
     this._giveUpFormer();
-    await saved.persist(); // takes over what former versions have kept
+    await favoriteProducts.persist(); // takes over what former versions have kept
   }
 
   /** The lines of former times have a safe place in the cart itself, as soon as that is on the phone. */

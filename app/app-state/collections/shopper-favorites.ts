@@ -4,14 +4,14 @@ import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
-import type { SavedProducts } from './saved-products.ts';
+import type { FavoriteProducts } from './favorite-products.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'hasAccount' | 'accountId' | 'mergeNeedsRecovery'>;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly memory: ProductMemory;
   readonly favorites: Pick<FavoritesSync, 'accountChanged' | 'changed'>;
-  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly favoriteProducts: Pick<FavoriteProducts, 'persist'>;
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
 }
@@ -26,13 +26,13 @@ export class ShopperFavorites {
 
   /** False when the shopper can't have favourites now. */
   set(product: Product, favorite: boolean): boolean {
-    const { memory, favorites, saved, feedback, notify } = this._hub;
+    const { memory, favorites, favoriteProducts, feedback, notify } = this._hub;
     if (!this._isOpen || memory.removed.has(product.id)) return false;
     favorites.accountChanged(); // the change must reach the account that is signed in now
     const newest = memory.project(product);
     memory.recall([newest]);
     favorites.changed(newest.id, favorite);
-    void saved.persist();
+    void favoriteProducts.persist();
     feedback(favorite ? 'favorite' : 'remove');
     notify();
     return true;
@@ -40,9 +40,9 @@ export class ShopperFavorites {
 
   remove(ids: Iterable<number>): void {
     if (!this._isOpen) return;
-    const { favorites, saved, notify } = this._hub;
+    const { favorites, favoriteProducts, notify } = this._hub;
     for (const id of ids) favorites.changed(id, false);
-    void saved.persist();
+    void favoriteProducts.persist();
     notify();
   }
 

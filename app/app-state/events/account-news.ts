@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { PacedAction } from '../../base/paced-action.ts';
+import { Throttle } from '../../base/throttle.ts';
 import { unreachable } from '../../base/unreachable.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
@@ -31,13 +31,13 @@ export class AccountNews {
   private _accountEvents = 0;
   private _messages = 0;
   private _inbox = 0;
-  private readonly _inboxNews: PacedAction;
-  private readonly _badgeNews: PacedAction;
+  private readonly _inboxNews: Throttle;
+  private readonly _badgeNews: Throttle;
 
   constructor(hub: Surroundings, clock: Clock) {
     this._hub = hub;
-    this._inboxNews = new PacedAction(clock, inboxPauseMs, () => this._tellOfInbox());
-    this._badgeNews = new PacedAction(clock, inboxPauseMs, () => hub.pushes.controller?.refreshBadge());
+    this._inboxNews = new Throttle(clock, inboxPauseMs, () => this._tellOfInbox());
+    this._badgeNews = new Throttle(clock, inboxPauseMs, () => hub.pushes.controller?.refreshBadge());
   }
 
   /** Rises with everything that an account page shows; 0 again for another account. */

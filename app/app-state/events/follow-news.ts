@@ -1,5 +1,5 @@
 import type { Listenable } from '../../base/change-notifier.ts';
-import { PacedAction } from '../../base/paced-action.ts';
+import { Throttle } from '../../base/throttle.ts';
 import type { Place } from '../../toolkit/pages/view-place.ts';
 import { whileSeen } from '../../toolkit/pages/while-seen.ts';
 import type { AppState } from '../app-state.ts';
@@ -46,7 +46,7 @@ export function followNews(
 ): () => void {
   const read = () => kinds.map((kind) => news[kind](hub)).join();
   let known = read();
-  const renewal = new PacedAction(hub.auth.shopClock, pauseMs, () => void data.renew());
+  const renewal = new Throttle(hub.auth.shopClock, pauseMs, () => void data.renew());
   const look = () => {
     if (known === read()) return;
     known = read();

@@ -3,8 +3,8 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isJsonObject, objectMap, parseJson, textForm } from '../../base/json.ts';
-import { PacedAction } from '../../base/paced-action.ts';
 import { reportError } from '../../base/report-error.ts';
+import { Throttle } from '../../base/throttle.ts';
 import { within } from '../../base/time-limit.ts';
 import { encodeQuery, Uri } from '../../base/uri.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
@@ -39,7 +39,7 @@ export class CatalogEvents {
   private _failures = 0;
   /** How far the stream was heard. Many events in a row are noted together, a moment later. */
   private _cursor: number;
-  private readonly _storing: PacedAction;
+  private readonly _storing: Throttle;
 
   constructor(options: {
     http: HttpClient;
@@ -52,7 +52,7 @@ export class CatalogEvents {
     this._listener = options.listener;
     this._clock = options.clock ?? systemClock;
     this._cursor = this._preferences.getInt(cursorKey) ?? 0;
-    this._storing = new PacedAction(this._clock, storingMs, () => this._store());
+    this._storing = new Throttle(this._clock, storingMs, () => this._store());
   }
 
   start(url: string): void {

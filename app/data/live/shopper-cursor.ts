@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
 import { parseInteger } from '../../base/json.ts';
-import { PacedAction } from '../../base/paced-action.ts';
+import { Throttle } from '../../base/throttle.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
 
@@ -10,14 +10,14 @@ const storingMs = 1000;
 export class ShopperCursor {
   private readonly _preferences: Preferences;
   private readonly _key: string;
-  private readonly _storing: PacedAction;
+  private readonly _storing: Throttle;
   private _value: number;
 
   constructor(preferences: Preferences, { hasAccount, accountId }: Account, clock: Clock) {
     this._preferences = preferences;
     this._key = `shopper.cursor:${hasAccount ? accountId : 'guest'}`;
     this._value = Math.max(0, parseInteger(preferences.getString(this._key) ?? '') ?? 0);
-    this._storing = new PacedAction(clock, storingMs, () => this.store());
+    this._storing = new Throttle(clock, storingMs, () => this.store());
   }
 
   get value(): number {

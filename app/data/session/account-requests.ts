@@ -1,7 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
 import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
-import { onceMore } from '../../base/once-more.ts';
+import { retryOnce } from '../../base/retry-once.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
 import { isPassing } from '../shop-failures.ts';
@@ -110,7 +110,7 @@ export class AccountRequests {
       });
     // The event stream reconnects by itself.
     const isRepeatedRead = isRead(method) && !asksForEvents && !this._isCutOff;
-    const asked = isRepeatedRead ? onceMore(send, () => !authenticated || isCurrent()) : send();
+    const asked = isRepeatedRead ? retryOnce(send, () => !authenticated || isCurrent()) : send();
     const response = await asked.catch((error: unknown) => {
       this._isCutOff ||= isRepeatedRead && isLost(error);
       throw error;

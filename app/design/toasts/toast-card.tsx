@@ -7,7 +7,7 @@ import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
 import { zvSentence } from '../text/sentence.tsx';
 import type { Notice, ZvToastKind } from './notices.ts';
-import { throwAway } from './throw-away.ts';
+import { swipeToDismiss } from './swipe-to-dismiss.ts';
 import styles from './toast-card.module.css';
 import type { ToastPresenter } from './toast-presenter.ts';
 
@@ -25,7 +25,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';
   const card = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
-  useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
+  useEffect(() => (card.current ? swipeToDismiss(card.current, () => dismiss()) : undefined), []);
   // No pointer leaves a card that is gone.
   useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (

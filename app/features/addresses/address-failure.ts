@@ -1,9 +1,9 @@
+import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { toldMessage } from '../../data/told-message.ts';
 
 /** Error message for a failure about addresses. */
 export function addressFailureMessage(error: unknown): string {
-  return toldMessage(error, 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.');
+  return errorMessage(error, 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.');
 }
 
 /** The receipt says that the shop has refused the write, most often because its base revision was out of date. */

@@ -4,11 +4,11 @@ import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../../base/json.ts';
-import { onceMore } from '../../base/once-more.ts';
+import { retryOnce } from '../../base/retry-once.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { hasStatus, isOvertaken, isPassing } from '../../data/shop-failures.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from './checkout-choices.ts';
 import { CheckoutItem } from './checkout-item.ts';
 import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
@@ -169,7 +169,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
         await this._save();
         const body = quoteRequest(this, this.snapshot.cart_revision);
         const ask = () => this._request('POST', '/checkout/quote', { body });
-        const reply = await onceMore(ask, () => !run.stale);
+        const reply = await retryOnce(ask, () => !run.stale);
         if (run.stale) return;
         this._takeQuote(reply);
         hasQuote = true;
@@ -283,7 +283,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private _explain(error: unknown, uncertain: boolean): void {
-    this.message = toldMessage(error, uncertain ? unanswered : notLoaded);
+    this.message = errorMessage(error, uncertain ? unanswered : notLoaded);
   }
 
   private _explainHindrance(): void {

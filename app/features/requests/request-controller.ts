@@ -3,9 +3,9 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { isPassing, neverArrived } from '../../data/shop-failures.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
 import { contactKeys } from './contact-defaults.ts';
 import type { RequestAttachment } from './request-attachment.ts';
@@ -104,7 +104,11 @@ export class RequestController extends ChangeNotifier {
   }
 
   async initialize({ quietly = false } = {}): Promise<void> {
-    if (this.busy || this.ready || !this.active) return;
+    if (this.ready || !this.active) return;
+    if (this.busy) {
+      this.notifyListeners(); // she waits for the one that began without her
+      return;
+    }
     const begin = async () => {
       const stored = await unlessSpoilt(this._store.read(this.owner, this.formType));
       const schema = await this._anySchema();
@@ -123,13 +127,9 @@ export class RequestController extends ChangeNotifier {
   async heal(): Promise<void> {
     const { draft } = this;
     if (!this.ready) await this.initialize({ quietly: true });
-    else if (draft?.state === 'uncertain')
-      await this._resolve(() => this._readReceipt(draft), { quietly: true });
-    else if (this.offline) {
-      // Another form than the one that is being filled in is shown before it is sent.
-      await this._anySchema();
-      this.notifyListeners();
-    }
+    else if (draft?.state === 'uncertain') await this._lookAfter(draft);
+    else if (this.offline) await this._anySchema(); // another form is shown before this one is sent
+    this.notifyListeners();
   }
 
   stage(stage: number): void {
@@ -198,7 +198,7 @@ export class RequestController extends ChangeNotifier {
         await this._attachmentUpload.cancel(former);
         await this._picker.remove(former);
       },
-      { messageOf: (error) => toldMessage(error, refused) },
+      { messageOf: (error) => errorMessage(error, refused) },
     );
   }
 
@@ -249,8 +249,9 @@ export class RequestController extends ChangeNotifier {
    */
   async resolveSubmission(): Promise<boolean> {
     const { draft } = this;
-    if (draft?.state !== 'uncertain') return false;
-    return this._resolve(async () => {
+    if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
+    this._isUnread = false;
+    const resolve = async () => {
       try {
         await this._readReceipt(draft);
       } catch (error) {
@@ -258,7 +259,9 @@ export class RequestController extends ChangeNotifier {
         if (!neverArrived(error) || !submittedPayload) throw error;
         if (this.active) await this._send(draft, submittedPayload);
       }
-    });
+    };
+    await this._work(resolve);
+    return this.draft?.state === 'submitted';
   }
 
   async startNew(): Promise<void> {
@@ -289,15 +292,19 @@ export class RequestController extends ChangeNotifier {
     super.dispose();
   }
 
-  private async _resolve(resolve: () => Promise<void>, options?: { quietly: boolean }): Promise<boolean> {
-    if (!this.active || this.busy) return false;
-    this._isUnread = false;
-    return (await this._work(resolve, options)) && this.draft?.state === 'submitted';
+  /** Beside whatever the shopper does: her own press need not wait for it. */
+  private async _lookAfter(draft: RequestDraft): Promise<void> {
+    try {
+      await this._readReceipt(draft);
+      this._isUnread = false;
+    } catch (error) {
+      this._isUnread = isPassing(error);
+    }
   }
 
   private async _readReceipt(draft: RequestDraft): Promise<void> {
     const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
-    if (this.active) await this._receipt(draft, answer);
+    if (this.active && draft.state === 'uncertain') await this._receipt(draft, answer);
   }
 
   /**
@@ -308,7 +315,6 @@ export class RequestController extends ChangeNotifier {
     work: () => Promise<void>,
     { messageOf = (error: unknown) => this._messageOf(error), quietly = false } = {},
   ): Promise<boolean> {
-    const { message: shown } = this;
     this.busy = true;
     if (!quietly) {
       this.message = undefined;
@@ -316,7 +322,7 @@ export class RequestController extends ChangeNotifier {
     }
     try {
       await work();
-      if (quietly && this.message === shown) this.message = undefined;
+      if (quietly) this.message = undefined;
       return true;
     } catch (error) {
       if (!quietly) this.message = messageOf(error);
@@ -439,7 +445,7 @@ export class RequestController extends ChangeNotifier {
       this.draft?.state === 'uncertain'
         ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
         : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
-    return toldMessage(error, interrupted);
+    return errorMessage(error, interrupted);
   }
 
   private _scheduleSave(): void {

@@ -1,7 +1,7 @@
 import { type JsonObject, objectMap } from '../../base/json.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { RegistrationDraft, RegistrationFlow } from './registration-flow.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
@@ -64,7 +64,7 @@ export class AccountRegistration {
         await google.save().catch(() => undefined); // the next attempt writes it down again
       }
       const unanswered = 'پاسخ ثبت‌نام دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
-      const message = toldMessage(error, unanswered);
+      const message = errorMessage(error, unanswered);
       steps.end(isCurrent() ? message : undefined);
       return false;
     }

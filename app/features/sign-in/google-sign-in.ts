@@ -1,9 +1,9 @@
 import type { JsonObject } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import { HostError } from '../../platform/platform.ts';
 import type { GoogleAccounts } from './google-accounts.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
@@ -58,7 +58,7 @@ export class GoogleSignIn {
         else unadopted.discard(answer);
       }
     } catch (error) {
-      message = toldMessage(error, 'ورود با Google انجام نشد.');
+      message = errorMessage(error, 'ورود با Google انجام نشد.');
     }
     steps.end(message);
     return accepted;

@@ -4,9 +4,9 @@ import { latinDigits } from '../../base/digits.ts';
 import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { isPassing } from '../../data/shop-failures.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import { issuedChallenge, type OtpChallenge, OtpRequest, secondsUntilResend } from './otp-request.ts';
@@ -142,7 +142,7 @@ export class PhoneLinkController extends ChangeNotifier {
     } catch (error) {
       if (!isWanted()) return false;
       this.isCutOff = isPassing(error);
-      this.eligibilityError = toldMessage(error, 'بررسی حساب انجام نشد. دوباره تلاش کنید.');
+      this.eligibilityError = errorMessage(error, 'بررسی حساب انجام نشد. دوباره تلاش کنید.');
     }
     this.checking = false;
     this.notifyListeners();

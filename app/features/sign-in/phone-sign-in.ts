@@ -1,11 +1,11 @@
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
+import { errorMessage } from '../../data/error-message.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 import { isPassing } from '../../data/shop-failures.ts';
-import { toldMessage } from '../../data/told-message.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpAudit } from './otp-audit.ts';
@@ -137,7 +137,7 @@ export class PhoneSignIn {
     } catch (error) {
       await record?.settle(error);
       if (error instanceof AuthFailure && !isPassing(error)) otp.refusedCode = code;
-      const message = toldMessage(error, 'تأیید ورود انجام نشد. دوباره تلاش کنید.');
+      const message = errorMessage(error, 'تأیید ورود انجام نشد. دوباره تلاش کنید.');
       // A sign-in that has succeeded stays one, also when that could not be put on record.
       if (accepted) steps.end();
       else steps.end(record?.blocked ? checkBlocked : message);
@@ -220,7 +220,7 @@ export class PhoneSignIn {
       this._options.onAndroidSmsUnavailable();
     }
     if (blocked) return requestBlocked;
-    return toldMessage(error, 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.');
+    return errorMessage(error, 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.');
   }
 }
 

@@ -4,7 +4,7 @@ import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
 import { parseExactJson } from '../../base/exact-json.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { decodeUtf8, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
-import { onceMore } from '../../base/once-more.ts';
+import { retryOnce } from '../../base/retry-once.ts';
 import { within } from '../../base/time-limit.ts';
 import { readBounded } from '../../data/response-body.ts';
 import { HostError, type Platform } from '../../platform/platform.ts';
@@ -72,7 +72,7 @@ export class UpdateService {
           headers: { 'Accept-Encoding': 'identity', 'Cache-Control': 'no-cache' },
           signal: client.signal,
         });
-      const answer = await within(this._clock, 18_000, onceMore(ask), 'The release manifest did not come');
+      const answer = await within(this._clock, 18_000, retryOnce(ask), 'The release manifest did not come');
       if (answer.status !== 200) throw new ConnectionError('Manifest unavailable');
       const text = decodeUtf8(await readBounded(answer, longestManifest, { clock: this._clock }));
       const value = text === undefined ? undefined : parseExactJson(text);

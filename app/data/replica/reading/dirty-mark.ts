@@ -1,8 +1,8 @@
 import type { Clock } from '../../../base/clock.ts';
 import { StateError } from '../../../base/errors.ts';
 import { parseObject } from '../../../base/json.ts';
-import { PacedAction } from '../../../base/paced-action.ts';
 import { SerialChain } from '../../../base/serial-chain.ts';
+import { Throttle } from '../../../base/throttle.ts';
 import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../../catalog-storage.ts';
 
 /** A shop that sells all day has the mark written once in so many milliseconds, not with each piece. */
@@ -17,7 +17,7 @@ export class DirtyMark {
   private readonly _storage: CatalogStorage;
   private readonly _clock: Clock;
   private readonly _writes = new SerialChain();
-  private readonly _pace: PacedAction;
+  private readonly _pace: Throttle;
   /** Changes that are not written yet. */
   private _waiting: (() => Promise<void>)[] = [];
   private _token: string | undefined;
@@ -28,7 +28,7 @@ export class DirtyMark {
   constructor(storage: CatalogStorage, clock: Clock) {
     this._storage = storage;
     this._clock = clock;
-    this._pace = new PacedAction(clock, pauseMs, () => this._writeWaiting());
+    this._pace = new Throttle(clock, pauseMs, () => this._writeWaiting());
   }
 
   /** The last change could not be written down. */

@@ -5,10 +5,10 @@ import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/uuid.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { isPassing } from '../../../data/shop-failures.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';
 import { AuthController } from '../../sign-in/auth-controller.ts';
 import { AbandonedCheckout, MergeDraftFailure } from '../merge-draft-failure.ts';
@@ -384,6 +384,6 @@ export class MergeController extends ChangeNotifier {
     this.message =
       error instanceof MergeDraftFailure
         ? error.message
-        : toldMessage(error, 'بررسی و نگهداری امن اطلاعات انجام نشد. دوباره تلاش کنید.');
+        : errorMessage(error, 'بررسی و نگهداری امن اطلاعات انجام نشد. دوباره تلاش کنید.');
   }
 }

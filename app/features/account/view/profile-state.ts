@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { textForm } from '../../../base/json.ts';
-import { toldMessage } from '../../../data/told-message.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The names of an account, as they stand on the page that changes them. */
@@ -58,7 +58,7 @@ export class ProfileState extends ChangeNotifier {
       await this._auth.saveProfile(Object.fromEntries(names));
       return true;
     } catch (error) {
-      this._error = toldMessage(error, 'ذخیره مشخصات انجام نشد.');
+      this._error = errorMessage(error, 'ذخیره مشخصات انجام نشد.');
       return false;
     } finally {
       this._saving = false;

@@ -1,7 +1,7 @@
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import { ShopReading } from '../../../data/shop-reading.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The devices on which the account is open. */
@@ -35,7 +35,7 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
       this.startOver(); // what was asked before still lists it
       return true;
     } catch (error) {
-      this.fail(toldMessage(error, 'خروج دستگاه انجام نشد.'));
+      this.fail(errorMessage(error, 'خروج دستگاه انجام نشد.'));
       return false;
     } finally {
       this._revoking = undefined;
@@ -59,6 +59,6 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
   }
 
   protected explain(error: unknown): string {
-    return toldMessage(error, 'دریافت نشست‌ها انجام نشد.');
+    return errorMessage(error, 'دریافت نشست‌ها انجام نشد.');
   }
 }

@@ -2,8 +2,8 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
 import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import { isOvertaken, isPassing } from '../../../data/shop-failures.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -199,7 +199,7 @@ export class AddressesState extends ChangeNotifier {
     } catch (error) {
       if (!this.active) return;
       this._offline = true;
-      this._message = toldMessage(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
+      this._message = errorMessage(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
       this.isCutOff = isPassing(error);
     }
     if (!this.active) return;

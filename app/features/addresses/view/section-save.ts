@@ -1,5 +1,5 @@
+import { errorMessage } from '../../../data/error-message.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import type { AddressDraftController } from '../address-draft-controller.ts';
 import type { AddressDraftSave } from '../address-draft-save.ts';
@@ -89,7 +89,7 @@ export class SectionSave {
     // Any other one stays open, and is settled by the next look at the account.
     if (save && isRefused) await this._parts.draft.rejectSave(save).catch(() => undefined);
     if (this._isAccepted) return 'نشانی در حساب ثبت شد، اما به‌روزرسانی پیش‌نویس کامل نشد.';
-    return toldMessage(
+    return errorMessage(
       error,
       save
         ? 'نتیجه ذخیره مشخص نیست. پیش‌نویس محفوظ است؛ وضعیت را بررسی کنید.'

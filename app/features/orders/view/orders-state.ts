@@ -1,7 +1,7 @@
 import { objectMap } from '../../../base/json.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { Order } from '../order.ts';
 
@@ -40,6 +40,6 @@ export class OrdersState extends ShopList<Order> {
   }
 
   protected explain(error: unknown): string {
-    return toldMessage(error, 'دریافت سفارش‌ها انجام نشد.');
+    return errorMessage(error, 'دریافت سفارش‌ها انجام نشد.');
   }
 }

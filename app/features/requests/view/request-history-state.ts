@@ -1,7 +1,7 @@
 import { intValue, type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { errorMessage } from '../../../data/error-message.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
-import { toldMessage } from '../../../data/told-message.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
 
@@ -51,7 +51,7 @@ export class RequestHistoryState extends ShopList<JsonObject> {
   }
 
   protected explain(error: unknown): string {
-    return toldMessage(error, 'دریافت درخواست‌ها انجام نشد.');
+    return errorMessage(error, 'دریافت درخواست‌ها انجام نشد.');
   }
 
   protected override show(items: readonly JsonObject[]): void {

@@ -29,7 +29,7 @@ const formerKey = 'savedProducts';
 const firstOnes = 12;
 
 /** Offline copies of the account's favourites. Products that the phone does not know are read a few at a time, as they are seen. */
-export class SavedProducts {
+export class FavoriteProducts {
   private readonly _hub: Surroundings;
   private readonly _platform: Pick<Platform, 'preferences' | 'secureStore'>;
   private readonly _memory: ProductMemory;

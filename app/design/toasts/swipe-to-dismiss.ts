@@ -6,7 +6,7 @@ const slop = 18;
 const trailMs = 100;
 
 /** Swipe to dismiss, to either side. A finger that lets go slowly leaves the element where it was. */
-export function throwAway(element: HTMLElement, thrown: () => void): () => void {
+export function swipeToDismiss(element: HTMLElement, thrown: () => void): () => void {
   let trail: readonly { readonly x: number; readonly at: number }[] = [];
   let from: number | undefined;
 

@@ -1,7 +1,7 @@
 import type { Clock, Timer } from './clock.ts';
 
 /** Throttle: acts at once, then once in each pause at most, for all that was asked meanwhile. */
-export class PacedAction {
+export class Throttle {
   private readonly _clock: Clock;
   private readonly _pauseMs: number;
   private readonly _act: () => void;

@@ -19,7 +19,7 @@ const question = {
  * Prefetches the shop's bootstrap for a phone that has nothing to show yet, while the application is still being
  * loaded. The request that the application makes for it later gets this answer.
  */
-export class AskedAhead implements HttpClient {
+export class BootstrapPrefetch implements HttpClient {
   /** The description, as soon as it is there; nothing when none came. */
   readonly document: Promise<JsonObject | undefined>;
   private readonly _client: HttpClient;

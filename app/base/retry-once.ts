@@ -1,7 +1,7 @@
 import { isLost } from './is-lost.ts';
 
 /** Retries a read once when the line has lost it. Not for writes: one that is sent again may count twice. */
-export async function onceMore<T>(send: () => Promise<T>, isWanted = () => true): Promise<T> {
+export async function retryOnce<T>(send: () => Promise<T>, isWanted = () => true): Promise<T> {
   try {
     return await send();
   } catch (error) {
