@@ -1,4 +1,4 @@
-/** Leaves at most `most` entries; those that were put in first go. */
+/** Evicts the entries that were put in first, until at most `most` are left. */
 export function dropOldest<K>(entries: Map<K, unknown> | Set<K>, most: number): void {
   for (const key of entries.keys()) {
     if (entries.size <= most) return;

@@ -1,8 +1,8 @@
 import { FormatError, StateError, TimeoutError } from './errors.ts';
 
 /**
- * A failure as it may stand in a log: what kind it is and where it came from. Messages may quote an address,
- * an answer or the shopper's own words, so only those of our own fixed sentences are kept.
+ * Redacts a failure for a log: what kind it is and where it came from. Messages may quote an address, an answer or the
+ * shopper's own words, so only those of our own fixed sentences are kept.
  */
 export function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return `Failure without an error: ${typeof error}`;
@@ -14,7 +14,7 @@ export function describeFailure(error: unknown): string {
   return [title, ...frames].join('\n');
 }
 
-/** Writes down every failure that nobody has caught, in place of the browser, which would quote it whole. */
+/** Global error handler: logs what nobody has caught, in place of the browser, which would quote it whole. */
 export function logFailures(page: EventTarget, log: (line: string) => void): void {
   page.addEventListener('unhandledrejection', (event) => {
     event.preventDefault();

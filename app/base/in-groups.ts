@@ -1,7 +1,7 @@
 /** More at once would keep what the shopper waits for from a weak line. */
 const mostAtOnce = 4;
 
-/** Reads something for each, a few at a time, and gives all answers in their order. The first failure ends it. */
+/** Limited concurrency: reads a few at a time, and gives all answers in order. The first failure ends it. */
 export async function inGroups<T, Answer>(
   items: readonly T[],
   read: (item: T) => Promise<Answer>,

@@ -8,7 +8,7 @@ const pieceLength = 8000;
 
 export type PackJson = (values: Iterable<JsonValue>) => Promise<string>;
 
-/** Any number of JSON values in one text, each in a line. Many that are much alike take a fifth of their letters. */
+/** Compresses many JSON values into one text. A few stay as they are, one in each line. */
 export async function packJson(values: Iterable<JsonValue>): Promise<string> {
   const pieces = piecesOf(values);
   const { value: first = '' } = pieces.next();
@@ -37,7 +37,7 @@ function* piecesOf(values: Iterable<JsonValue>): Generator<string, undefined> {
   yield piece;
 }
 
-/** What was packed, or stands there in plain lines; nothing of what can't be read. */
+/** Reads what `packJson` gave, and leaves out what can't be read. */
 export async function unpackJson(text: string): Promise<readonly JsonValue[]> {
   const packed = decodeBase64Url(text); // no line of JSON is such a text
   const lines = packed ? await unpackText(packed) : text;

@@ -43,7 +43,7 @@ const markup =
 let readAnything: ((html: string) => string) | undefined;
 let hasGuessed = false;
 
-/** Brings the reader for texts that are out of the ordinary. True when some have been read without it. */
+/** Lazy loading of the HTML parser, for texts that are out of the ordinary. True when some were read without it. */
 export function learnHtml(read: (html: string) => string): boolean {
   readAnything = read;
   return hasGuessed;

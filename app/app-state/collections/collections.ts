@@ -14,7 +14,7 @@ interface Surroundings {
 /** Marks a failure that ends by itself. */
 export const waitsForShop = 'waits_for_shop';
 
-/** What follows the shopper from device to device: cart, favourites and viewed products, all at once. */
+/** Synchronisation of all that follows the shopper from device to device: cart, favourites and viewed products. */
 export class Collections {
   private readonly _hub: Surroundings;
 

@@ -28,7 +28,7 @@ const formerKey = 'savedProducts';
 /** So many are there before the shopper moves the list of her favourites; about as many come each time it nears its end. */
 const firstOnes = 12;
 
-/** Offline copies of the account's favourites. Products that the phone does not know are read a few at a time, as they are seen. */
+/** Offline copies of the account's favourites. Those that are missing are read a few at a time, as they are seen. */
 export class FavoriteProducts {
   private readonly _hub: Surroundings;
   private readonly _platform: Pick<Platform, 'preferences' | 'secureStore'>;
