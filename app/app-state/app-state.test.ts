@@ -189,7 +189,7 @@ test('another shopper begins with a clean slate; more news of the same one chang
 
 test('the offline catalog leaves the line to whoever buys something', async () => {
   await scene.start();
-  const freeLine = scene.state.claimLine();
+  const freeLine = scene.state.holdBackgroundTraffic();
   const pass = async () => {
     for (let second = 0; second < 20; second++) await scene.settle(1000);
     return (await scene.state.repository.verifiedCatalogStatus())?.products;

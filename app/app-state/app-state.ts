@@ -103,7 +103,7 @@ export class AppState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** What the shop has said before the whole hub is there to ask. */
+  /** Takes the prefetched bootstrap, for the time until the whole hub reads its own. */
   takePrefetched(bootstrap: JsonObject): void {
     if (this._whole) return;
     this._stored.bootstrap.takePrefetched(bootstrap);
@@ -166,9 +166,9 @@ export class AppState extends ChangeNotifier {
     return this._stored.bootstrap.known;
   }
 
-  /** Ends when it is known what the shop offers, or that it can't be heard now: before that, nothing is refused. */
-  knowShop(): Promise<void> {
-    return this._act((hub) => hub.bootstrapLoad.ensureKnown());
+  /** Waits for the bootstrap, or until it is clear that the shop is out of reach. Before that, nothing is refused. */
+  ensureBootstrap(): Promise<void> {
+    return this._act((hub) => hub.bootstrapLoad.ensureLoaded());
   }
 
   get categories(): readonly Category[] {
@@ -426,14 +426,14 @@ export class AppState extends ChangeNotifier {
 
   // Live events, inbox and push
 
-  /** Rises when the live connection is there after an outage, also one at the start. */
+  /** Rises when the live connection is back after an outage, also one at the start. */
   get reconnectRevision(): ValueNotifier<number> {
     return this._stored.reconnects;
   }
 
-  /** Until the returned function is called, a weak line carries only what the shopper waits for. */
-  claimLine(): () => void {
-    return this._hub.repository.claimLine();
+  /** Leaves a weak line to what the shopper waits for, until the returned function is called. */
+  holdBackgroundTraffic(): () => void {
+    return this._hub.repository.holdBackgroundTraffic();
   }
 
   /** Has read again what could not be read for want of the shop: see `usePageData`. */

@@ -108,7 +108,7 @@ export class StoreRepository {
   }
 
   /** The offline catalog is not read until the returned function is called: the line belongs to the shopper. */
-  claimLine(): () => void {
+  holdBackgroundTraffic(): () => void {
     return this._rightOfWay.claim();
   }
 

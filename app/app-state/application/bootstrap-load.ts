@@ -55,8 +55,8 @@ export class BootstrapLoad extends ChangeNotifier implements Healing {
     return Math.abs(this._hub.clock.now() - this._begunAt) >= goodFor;
   }
 
-  /** Ends when it is known what the shop offers, or that it can't be heard now. */
-  async ensureKnown(): Promise<void> {
+  /** Waits for the first bootstrap, or until it is clear that the shop is out of reach. */
+  async ensureLoaded(): Promise<void> {
     if (!this._hub.bootstrap.known) await (this._running ?? this.run());
   }
 

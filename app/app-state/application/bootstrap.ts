@@ -46,7 +46,7 @@ export class Bootstrap {
     return this._known;
   }
 
-  /** Goes by a description until the first reading brings it as well. */
+  /** Takes the prefetched bootstrap, until the first reading brings it as well. */
   takePrefetched(document: JsonObject): void {
     this._document = document;
     this._categories = categoriesIn(document);

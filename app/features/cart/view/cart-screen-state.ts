@@ -185,7 +185,7 @@ export class CartScreenState extends ChangeNotifier {
     const { auth } = hub;
     // Whoever has gone elsewhere meanwhile is not called away from there.
     const isStillHere = () => context.isCurrent && hub.tab === StoreTab.cart;
-    await Promise.all([auth.restoreIfNeeded(), hub.knowShop()]);
+    await Promise.all([auth.restoreIfNeeded(), hub.ensureBootstrap()]);
     if (!isStillHere()) return;
     if (!auth.hasAccount) {
       if (!this.maySignIn) {

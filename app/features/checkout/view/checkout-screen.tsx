@@ -75,7 +75,7 @@ function Checkout() {
   useEffect(() => {
     if (isInUse) state.comeBack();
   }, [isInUse, state]);
-  useEffect(() => hub.claimLine(), [hub]);
+  useEffect(() => hub.holdBackgroundTraffic(), [hub]);
   const view = useView(state);
   const place = useRef<HTMLElement>(null);
   useNextStep(place, ...presentStep(state, view));

@@ -46,7 +46,7 @@ class Scene {
       bootstrap: this.bootstrap,
       cartCheckoutReady: this.cartCheckoutReady,
       capability: (name: string) => this.capabilities.includes(name),
-      knowShop: async () => undefined,
+      ensureBootstrap: async () => undefined,
       repository: { resolveLink: () => this.answer(), products: async () => ({ products: this.products }) },
       loadProduct: async (id: number) => this.product(id),
       syncCart: () => this.syncCart(),

@@ -155,7 +155,7 @@ export class StoreLinkOpening extends ChangeNotifier {
   ): Promise<Page | StoreTab | undefined> {
     const { _hub: hub, _link: link } = this;
     const { auth } = hub;
-    await hub.knowShop();
+    await hub.ensureBootstrap();
     if (!isCurrent()) return undefined;
     checkOffer(hub, link);
     if (link.private && !(await this._isSignedIn(isCurrent))) return undefined;

@@ -15,7 +15,7 @@ export async function setProductsFavorite(
   const { auth } = hub;
   const batch = [...products];
   if (batch.length === 0) return false;
-  await hub.knowShop();
+  await hub.ensureBootstrap();
   if (!hub.capability('cloud_favorites')) {
     const message = 'ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.';
     ZvToast.show(root, message, { kind: 'warning' });

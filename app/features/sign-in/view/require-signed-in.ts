@@ -25,7 +25,7 @@ export async function requireSignedIn(
 async function signIn(context: ProductContext, hub: AppState, unavailable: string): Promise<boolean> {
   await hub.auth.restoreIfNeeded();
   if (hub.auth.hasAccount) return context.mounted;
-  await hub.knowShop();
+  await hub.ensureBootstrap();
   if (!hub.capability('native_auth')) {
     ZvToast.show(context, unavailable, { kind: 'warning' });
     return false;
