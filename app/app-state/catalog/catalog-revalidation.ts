@@ -57,8 +57,8 @@ const productsAtOnce = 2;
 const mostSingleLines = 5;
 
 /**
- * Revalidates what is stale as soon as somebody sees it: products one by one, the list as a whole. Its mark goes when the
- * question leaves, so that a change that comes meanwhile has its turn next. What has failed rests until the shop is back.
+ * Revalidates what is stale as soon as somebody sees it: products one by one, the list as a whole. It counts as fresh
+ * from the moment it is asked for, so that a change that comes meanwhile is read next. What has failed is retried.
  */
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;
@@ -73,7 +73,7 @@ export class CatalogRevalidation {
   private _looking: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
-  /** Since when the list rests, unless the shopper turns to another one. */
+  /** Throttles the list: until this is gone it takes no news, unless shopper or query are others by then. */
   private _listingRest: CatalogMoment | undefined;
   private _isWaitingForShop = false;
 
@@ -97,7 +97,7 @@ export class CatalogRevalidation {
     if (!this._gathering) this._gather(this._hub.clock.monotonic());
   }
 
-  /** Each of these tells by itself whether the shop has it again. */
+  /** Reads products that the shop no longer had, but lists again: their own pages tell which is true. */
   confirm(productIds: readonly number[]): void {
     for (const id of productIds) this._doubtful.add(id);
     this.queue();
@@ -132,7 +132,7 @@ export class CatalogRevalidation {
 
   private _gather(since: number): void {
     const { clock } = this._hub;
-    this._named = 0;
+    this._named = 0; // only what is named from now on shows that more is coming
     this._gathering = clock.after(gatheringMs, () => {
       this._gathering = undefined;
       const isListUnderWay = this._named > mostNamedAtOnce;
@@ -141,7 +141,7 @@ export class CatalogRevalidation {
     });
   }
 
-  // It looks at everything a last time and ends in one step, so that no change falls between two runs.
+  // The last look for stale things and the end of the run are one step, so that no change falls between two runs.
   private async _readAll(): Promise<void> {
     const { favoriteProducts, notify } = this._hub;
     try {

@@ -28,7 +28,7 @@ interface Signs {
 }
 
 const firstPause = 3000;
-/** Whoever looks at an empty page waits no longer than this for a shop that is back. */
+/** Longest pause between two tries, and so the longest that a page stays empty once the shop is back. */
 const longestPause = 8000;
 
 /**
@@ -39,7 +39,7 @@ const longestPause = 8000;
 export class Recovery {
   private readonly _hub: Surroundings;
   private readonly _pauses = new BackOff(firstPause, longestPause);
-  /** A queue: whoever was tried goes to its end. */
+  /** A queue: what was tried goes to its end. */
   private readonly _reads = new Set<Read>();
   private readonly _underWay = new Set<Read>();
   private _timer: Timer | undefined;
@@ -119,7 +119,7 @@ export class Recovery {
   private _try(): void {
     this._timer?.cancel();
     const [next] = this._due;
-    // Who comes back is a reason to try by itself.
+    // In the background nothing is tried: coming back calls `tryNow`.
     if (!next || !this._hub.foreground) return;
     void this._heal(next);
     this._arm(); // its answer may take long
