@@ -138,6 +138,29 @@ test.each([true, false])(
   },
 );
 
+test('a press counts while the application looks by itself, on a line that says nothing', async () => {
+  const silent = deferred<never>();
+  phone.onRequest = () => silent.promise;
+  const form = phone.form();
+  void form.heal();
+  const seen = vi.fn();
+  form.addListener(() => seen(form.busy));
+  await form.initialize();
+  expect(seen).toHaveBeenLastCalledWith(true);
+  form.dispose();
+
+  phone.onRequest = (_, ask) => ask();
+  const sent = await phone.filledForm();
+  await phone.attach(sent, 10);
+  lose('POST /requests', false);
+  expect(await sent.submit()).toBe(false);
+  let asked = 0;
+  phone.onRequest = (_, ask) => (asked++ === 0 ? silent.promise : ask());
+  void sent.heal();
+  expect(await sent.resolveSubmission()).toBe(true);
+  expect(phone.made).toHaveLength(1);
+});
+
 describe('a pause', () => {
   test('lets the piece on its way arrive, and drops one that is still being read', async () => {
     const form = await phone.filledForm();
