@@ -2,8 +2,8 @@ import { Parser } from 'htmlparser2';
 import { learnHtml } from './plain-text.ts';
 
 /**
- * Some texts were read before the reader below was there: whoever kept them should read them again. The reader is
- * large, and the home page has no need of it.
+ * Loads the HTML parser, which is large, and not needed by the home page. True when texts were read without it before:
+ * whoever kept them should read them again.
  */
 export const hasMisread = learnHtml((html) => {
   let text = '';

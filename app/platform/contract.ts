@@ -301,7 +301,7 @@ export interface PageCalls {
   };
 }
 
-/** The one long text that stands in the page itself: from the shop's description of itself the first screen is drawn. */
+/** Key of the bootstrap, the one long text that stands in the page itself: the first screen is drawn from it. */
 export const firstText = 'bootstrap';
 
 /** What the page knows before its first call, so that start-up waits for nothing. The host writes it into the page. */

@@ -19,7 +19,7 @@ export interface DescriptionTable {
   readonly rows: readonly (readonly TableCell[])[];
 }
 
-/** Nothing for a table without cells. What stands in a table inside belongs to the cell around that one. */
+/** Reads an HTML table; nothing for one without cells. A table within a cell belongs to that cell. */
 export function readTable(table: HtmlElement, links: LinkRules): DescriptionTable | undefined {
   const rows = ownElements(table, 'tr')
     .map((row) => row.children.filter((node) => typeof node !== 'string' && /^t[dh]$/.test(node.name)))

@@ -9,7 +9,7 @@ export type RequestAccount = Pick<
 > &
   Pick<AuthController, 'uploadChunk'>;
 
-/** The way to the shop for requests. Only an ordinary account can use it, not the customer of a hosted mini-app. */
+/** Authenticated requests to the shop. Only an ordinary account has them, not the customer of a hosted mini-app. */
 export class AuthRequestGateway {
   private readonly _auth: RequestAccount;
 

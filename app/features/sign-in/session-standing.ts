@@ -8,7 +8,7 @@ type Session = Pick<
   'privateContextAllowed' | 'mergeNeedsRecovery' | 'isMiniApp' | 'hasAccount' | 'sessionId'
 >;
 
-/** `opened` is the session for which the page was opened; none when nobody was signed in. */
+/** Whether a private page still belongs to the signed-in session; `opened` is the one for which it was opened. */
 export function sessionStanding(auth: Session, opened: string | undefined): SessionStanding {
   const isSame = opened !== undefined && auth.hasAccount && auth.sessionId === opened;
   if (isSame && !auth.mergeNeedsRecovery) return 'open';

@@ -2,9 +2,9 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { readFrom } from './read-from.ts';
 
 /**
- * For a page that leads through steps. `place` holds what belongs to the present `step`: the next one has its `name`
- * said, and whoever reads or uses keys goes on at its beginning. Before the first one is there, `step` is undefined.
- * One without a name takes the focus into a field by itself.
+ * Focus management for a page that leads through steps. `place` holds what belongs to the present `step`: when the next
+ * one comes, screen readers say its `name`, and the focus goes to its beginning. Before the first one is there, `step`
+ * is undefined. One without a name takes the focus into a field by itself.
  */
 export function useNextStep(
   place: RefObject<HTMLElement | null>,

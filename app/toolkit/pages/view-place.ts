@@ -30,7 +30,7 @@ interface ApplicationSource extends Listenable {
   readonly state: ApplicationState;
 }
 
-/** A place as it follows from the places around it. It listens to them only while somebody listens to it. */
+/** The place of a view, derived from the places around it. It listens to them only while somebody listens to it. */
 export class ViewPlace extends ChangeNotifier implements Place {
   private readonly _surroundings: Surroundings;
   private _hidden: boolean;

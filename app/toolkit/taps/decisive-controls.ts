@@ -1,4 +1,4 @@
-/** So long nobody has read what a control says. */
+/** For so long after a control has appeared, nobody can have read it. */
 export const unreadMs = 400;
 
 /** When each decisive control has last changed what it says: it orders, pays, sends, deletes or saves for all. */

@@ -30,7 +30,7 @@ const appearanceNotes: Readonly<Record<ThemeMode, string>> = {
 /** Longest wait for the stored session before the page is drawn, in milliseconds. */
 const patienceMs = 1000;
 
-/** The account tab: who is signed in, and the way to everything that belongs to the account or the application. */
+/** Account tab: who is signed in, and links to everything that belongs to the account or the application. */
 export function AccountScreen() {
   const hub = useAppState();
   const ways = useAccountWays();

@@ -1,7 +1,7 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { objectMap } from '../../../base/json.ts';
 
-/** The shop wants a phone of the shopper, who has come without one. */
+/** Whether the account still lacks the phone number that the shop wants. */
 export function needsPhone(hub: AppState): boolean {
   return (
     hub.auth.hasAccount &&

@@ -15,7 +15,7 @@ import { CustomerFeatureGuard } from './customer-feature-guard.tsx';
 import styles from './profile-screen.module.css';
 import { ProfileState, profileFields } from './profile-state.ts';
 
-/** The names of the account, and the way to its addresses. */
+/** Profile page: the shopper's names, and a link to her addresses. */
 export function ProfileScreen() {
   const { auth } = useAppState();
   return (

@@ -30,7 +30,7 @@ export interface CartScreenProps {
   readonly dialogRequest: ValueNotifier<string | undefined>;
 }
 
-/** The cart tab: what the shopper wants to buy, and the way to the order. */
+/** Cart tab: the lines of the cart, and the button for the checkout. */
 export function CartScreen(props: CartScreenProps) {
   const context = useProductContext();
   const screen = useCartScreenState(context, props);

@@ -10,7 +10,7 @@ import { ZvLoginAction } from '../../sign-in/view/login-action.tsx';
 import type { CartScreenState } from './cart-screen-state.ts';
 import styles from './cart-summary.module.css';
 
-/** The panel below the list: total, state of the synchronisation, and the way to the checkout. */
+/** Panel below the cart: total, state of the synchronisation, and the button for the checkout. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
   const hub = useAppState();
   const { lines, isKnown, offersCheckout } = useHub((hub) => ({

@@ -8,7 +8,7 @@ export function actionWidth(rowWidth: number, letters: number): number {
   return Math.min(0.48 * rowWidth, Math.min(Math.max(letters * 8 + 18, 116), 192));
 }
 
-/** Whoever pushes a row so far means to remove it. */
+/** Threshold of the swipe: a row that is pushed so far is removed. */
 export function removeAt(rowWidth: number): number {
   return 0.72 * rowWidth;
 }

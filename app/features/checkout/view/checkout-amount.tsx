@@ -10,7 +10,7 @@ export function CheckoutMoney({ snapshot, value }: { snapshot: JsonObject; value
   return <ZvMoneyText text={checkoutMoney(snapshot, value)} currency={checkoutCurrency(snapshot)} />;
 }
 
-/** What an amount stands for, and the amount; the final one is the larger. */
+/** Row of the order's sums: label and amount; the final one is the larger. */
 export function CheckoutAmount({
   label,
   isTotal = false,

@@ -4,8 +4,8 @@ import type { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 /**
- * Leads to the page on which an order is paid, of which there is one: whoever asks again comes back to it. Ends when
- * the shopper has left it; the shop then knows what came of it.
+ * Opens the payment page of an order, or comes back to the one that is open. Ends when the shopper has left it; the
+ * shop then knows what came of it.
  */
 export async function payOrder(
   { stack, pages }: Pick<ProductContext, 'stack' | 'pages'>,

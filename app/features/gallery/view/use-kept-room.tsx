@@ -1,9 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 
-/**
- * Whether there is room for something that may come, or has come. Once there is, it stays until nobody sees it: what
- * stands below is being read.
- */
+/** Avoids a layout shift: room that was made for something stays until nobody sees it. */
 export function useKeptRoom(isNeeded: boolean, room: RefObject<Element | null>): boolean {
   const [isKept, setKept] = useState(isNeeded);
   if (isNeeded && !isKept) setKept(true);

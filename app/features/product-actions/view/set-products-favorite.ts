@@ -61,7 +61,7 @@ export async function setProductsFavorite(
   return true;
 }
 
-/** A shopper who has yet to sign in wants the product among the favourites, whatever the account holds. */
+/** Switches a favourite on or off; always on for a shopper who has yet to sign in, whatever the account holds. */
 export async function toggleProductFavorite(
   context: ProductContext,
   hub: AppState,

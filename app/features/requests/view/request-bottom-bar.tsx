@@ -13,7 +13,7 @@ interface BottomBarProps {
   readonly onResolve: () => void;
 }
 
-/** The way on, and the way back. */
+/** Bar with the buttons for the next and the previous step. */
 export function RequestBottomBar(props: BottomBarProps) {
   const { form, draft, onStage } = props;
   return (

@@ -25,7 +25,7 @@ export interface ContactCardProps {
   readonly emphasized?: boolean;
 }
 
-/** One way to reach the shop: a tap opens it where that is possible, else copies it. */
+/** Card of a phone number, address or the like of the shop: a tap opens it where that is possible, else copies it. */
 export function ContactCard(props: ContactCardProps) {
   const { icon, title, value, onCopy, feedback, onOpen, openLabel = '' } = props;
   const actions: readonly ZvObjectAction[] = [

@@ -7,7 +7,7 @@ import type { LoginScreenState } from './login-screen-state.ts';
 
 export const googleLinkTitle = 'تکمیل ورود با Google';
 
-/** Says that a Google account waits for its phone, and asks for the shopper's word on linking the two. */
+/** Notice that a Google account waits for its phone, with the shopper's consent to link the two. */
 export function GoogleLinkNotice({ place, state }: { place: Ref<HTMLElement>; state: LoginScreenState }) {
   const { auth, busy } = state;
   return (

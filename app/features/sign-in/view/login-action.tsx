@@ -8,7 +8,7 @@ import styles from './login-action.module.css';
 /** Marks it in the page. */
 export const stepAction = 'data-step-action';
 
-/** The one way on from a step. While it works, `busy` shows that; without `onPressed` there is no way on yet. */
+/** Main button of a sign-in step. While it works, `busy` shows that; without `onPressed` it is disabled. */
 export function ZvLoginAction({
   onPressed,
   busy,

@@ -18,7 +18,7 @@ interface GridBodyParts {
   priceKey?: string;
 }
 
-/** What stands in a tile of the product grid, in bands whose heights are known beforehand. */
+/** Content of a tile in the product grid, in bands whose heights are known beforehand. */
 export function CatalogGridBody(parts: GridBodyParts) {
   return gridBody(
     useDeviceSettings((settings) => settings.scaleText),

@@ -10,7 +10,7 @@ interface TilePhotoProps {
   readonly spotlight?: boolean;
 }
 
-/** What stands in the photo's place, as large as what holds it and with its corners. */
+/** Photo of a tile, or what stands in its place; as large as what holds it and with its corners. */
 export function TilePhoto({ product, selecting, spotlight = false }: TilePhotoProps) {
   const hub = useAppState();
   const photoStage = usePhotoStage(product.id);
