@@ -82,7 +82,7 @@ export class StartUp {
       bootstrap,
       transfers.initialize(),
       restore,
-      shopperCart.restore(),
+      shopperCart.restoreCart(),
       history.initialize(),
     ]);
     safety.begin();

@@ -32,7 +32,7 @@ export class ShopperCart {
   }
 
   /** Reads the stored cart, once (single flight). */
-  restore(): Promise<void> {
+  restoreCart(): Promise<void> {
     this._restored ??= this._restore();
     return this._restored;
   }

@@ -114,7 +114,10 @@ export class PhotoManagerState extends ChangeNotifier {
 
   /** Something was changed here that the shop doesn't have. */
   get changed(): boolean {
-    if (!this.onPriority) return this.draft?.dirty ?? false;
+    return this.onPriority ? this.priorityChanged : (this.draft?.dirty ?? false);
+  }
+
+  get priorityChanged(): boolean {
     return this.priority !== undefined && this.chosenPriority !== this.priority.priority;
   }
 
