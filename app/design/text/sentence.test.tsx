@@ -5,7 +5,7 @@ import { zvSentence } from './sentence.tsx';
 import { textDirection } from './text-direction.ts';
 
 /** Where the first such text stands on the screen. */
-function leftOf(wanted: string, element: Element): number {
+function placeOf(wanted: string, element: Element): DOMRect {
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
     const at = text.textContent?.indexOf(wanted) ?? -1;
@@ -13,7 +13,7 @@ function leftOf(wanted: string, element: Element): number {
     const range = new Range();
     range.setStart(text, at);
     range.setEnd(text, at + 1);
-    return range.getBoundingClientRect().left;
+    return range.getBoundingClientRect();
   }
   throw new Error(`There is no ${wanted}`);
 }
@@ -37,7 +37,7 @@ test.each([
     </p>,
   );
   const shown = screen.getByTestId('sentence').element();
-  const places = fromLeft.map((letter) => leftOf(letter, shown));
+  const places = fromLeft.map((letter) => placeOf(letter, shown).left);
   expect(places).toEqual(places.toSorted((a, b) => a - b));
   expect(shown.textContent).toBe(sentence);
 });
@@ -58,7 +58,19 @@ test.each([
     </p>,
   );
   const shown = screen.getByTestId('text').element();
-  const places = fromLeft.map((letter) => leftOf(letter, shown));
+  const places = fromLeft.map((letter) => placeOf(letter, shown).left);
   expect(places).toEqual(places.toSorted((a, b) => a - b));
   expect(shown.textContent).toBe(text);
+});
+
+test('no line ends or begins with the dot between two pieces', async () => {
+  const { screen } = await renderPage(
+    <p data-testid="sentence" style={{ inlineSize: 'min-content' }}>
+      {zvSentence('بردهای توسعه · 11 کالا')}
+    </p>,
+  );
+  const sentence = screen.getByTestId('sentence').element();
+  const [before, word, dot, next] = ['بردهای', 'توسعه', '·', '11'].map((text) => placeOf(text, sentence).y);
+  expect([word, next]).toEqual([dot, dot]);
+  expect(before).not.toBe(dot);
 });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { ZvImage } from '../../../design/photos/image.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -115,7 +116,7 @@ function PhotoRow({ state, role, draft, photo, at, count, drag }: PhotoRowProps)
           disabled={!mayChoose}
         >
           <span className={styles.texts}>
-            <span className={styles.title}>{`${name} · ${backgroundNames[background]}`}</span>
+            <span className={styles.title}>{zvSentence(`${name} · ${backgroundNames[background]}`)}</span>
             {source === 'vault' && <span>پیش‌نمایش</span>}
             {isDefaultNow && !isDefault && <span>پیش‌فرض فعلی سایت</span>}
             <span>

@@ -1,3 +1,4 @@
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { CheckoutStep } from './checkout-screen-state.ts';
@@ -35,5 +36,5 @@ export function CheckoutSteps({ step }: { step: CheckoutStep }) {
 
 /** The same in one line, where there is little room. */
 export function CheckoutStepLine({ step }: { step: CheckoutStep }) {
-  return <h2 className={styles.line}>{stepName(step)}</h2>;
+  return <h2 className={styles.line}>{zvSentence(stepName(step))}</h2>;
 }

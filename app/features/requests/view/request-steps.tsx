@@ -1,4 +1,5 @@
 import { useCallback, useId } from 'react';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
@@ -30,7 +31,7 @@ export function StepHeader({ stage, formType }: { stage: number; formType: strin
       <div className={styles.names}>
         {stages.map((other) => (
           <span key={other} data-over={other !== stage || undefined}>
-            {stepName(other, formType)}
+            {zvSentence(stepName(other, formType))}
           </span>
         ))}
       </div>
