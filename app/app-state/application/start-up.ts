@@ -28,7 +28,7 @@ interface Surroundings {
   readonly listing: Pick<CatalogListing, 'refresh'>;
   readonly live: LiveConnections;
   readonly pushes: Pick<PushServices, 'start'>;
-  readonly shopperCart: Pick<ShopperCart, 'restore'>;
+  readonly shopperCart: Pick<ShopperCart, 'restoreCart'>;
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
