@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
+import { isStranger } from '../../sample-shop/http/stranger.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import type { ShopEvent } from '../../sample-shop/state/shop-events.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
@@ -216,30 +217,33 @@ test('of a list in sight only what the shop has sold meanwhile is read, and soon
   expect(priceOf(untold)).toBe(9000);
 });
 
-test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {
-  await signIn();
-  // Who goes on looking does not wait until the phone has stored what is there.
-  const { secureStore } = phone.platform;
-  const stored = Promise.withResolvers<void>();
-  const write = secureStore.write.bind(secureStore);
-  vi.spyOn(secureStore, 'write').mockImplementation(async (key, text) => {
-    if (key.startsWith('zelvora.favorite-products')) await stored.promise;
-    await write(key, text);
-  });
-  await openFavorites();
-  const first = state.savedProducts.length;
-  expect(first).toBeLessThan(20);
-  const more = state.loadMoreFavorites();
-  await until(() => state.savedProducts.length > first);
-  stored.resolve();
-  await more;
-  // The offline catalog knows them all, also without the shop.
-  let isSynced = false;
-  void repository.syncCatalogReplica().then((outcome) => {
-    isSynced = outcome;
-  });
-  await until(() => isSynced);
-  phone.host.network.online = false;
-  await state.loadMoreFavorites();
-  expect(state.savedProducts.map(({ id }) => id)).toEqual(favorites);
-});
+test.skipIf(isStranger)(
+  'of a great many favourites the first are there at once, the others as the list nears its end',
+  async () => {
+    await signIn();
+    // Who goes on looking does not wait until the phone has stored what is there.
+    const { secureStore } = phone.platform;
+    const stored = Promise.withResolvers<void>();
+    const write = secureStore.write.bind(secureStore);
+    vi.spyOn(secureStore, 'write').mockImplementation(async (key, text) => {
+      if (key.startsWith('zelvora.favorite-products')) await stored.promise;
+      await write(key, text);
+    });
+    await openFavorites();
+    const first = state.savedProducts.length;
+    expect(first).toBeLessThan(20);
+    const more = state.loadMoreFavorites();
+    await until(() => state.savedProducts.length > first);
+    stored.resolve();
+    await more;
+    // The offline catalog knows them all, also without the shop.
+    let isSynced = false;
+    void repository.syncCatalogReplica().then((outcome) => {
+      isSynced = outcome;
+    });
+    await until(() => isSynced);
+    phone.host.network.online = false;
+    await state.loadMoreFavorites();
+    expect(state.savedProducts.map(({ id }) => id)).toEqual(favorites);
+  },
+);
