@@ -20,10 +20,7 @@ export async function recipient(walker: Walker): Promise<void> {
   await walker.tab('جستجو');
   await walker.press('افزودن', 0);
   await walker.page.getByText('اضافه شد', { exact: false }).first().waitFor();
-  await walker
-    .seen('listitem')
-    .nth(1)
-    .tap({ position: { x: 60, y: 60 } });
+  await walker.seen('listitem').nth(1).getByRole('button').first().tap(); // its name, which the message leaves free
   await walker.rest(2500);
   await walker.back();
 

@@ -16,7 +16,7 @@ export async function visitor(walker: Walker): Promise<void> {
   await walker.back();
 
   await walker.tab('جستجو');
-  await walker.seen('listitem').nth(3).waitFor();
+  await walker.seen('listitem').nth(1).waitFor(); // the smallest phone shows no more
   await walker.rest();
   await walker.shoot('products');
   await walker.open('افزودن', 'put-into-the-cart');
