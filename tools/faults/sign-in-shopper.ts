@@ -95,6 +95,8 @@ export class SignInShopper {
     await this._wait(1000);
     if (!(await pending.auth.verifyOtp(this._codeFor(phone)))) return;
     await this._wait(frame);
+    const { sessionId: former } = this.auth;
+    if (former !== undefined) this.client.replaces(former);
     // Another page may lie over this one just then.
     if (!(await pending.commit(() => this._options.chance.happens(0.8)))) pending.cancel();
   }

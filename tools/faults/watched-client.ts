@@ -44,6 +44,11 @@ export class WatchedClient implements HttpClient {
     this._signOuts.add(id);
   }
 
+  /** Another account takes this session's place: it stays open at the shop until it expires. */
+  replaces(id: string): void {
+    this._watch.book.signOutLost(id);
+  }
+
   /** The application has ended: sign-outs on their way may not have arrived. */
   end(): void {
     const { book, now } = this._watch;

@@ -42,7 +42,6 @@ function ended(): unknown[] {
     .map(({ headers, body }) => [headers.Authorization, JSON.parse(body)]);
 }
 
-const formerEnd = ['Bearer token-one', { session_id: 'session-one' }];
 const secondEnd = ['Bearer token-two', { session_id: 'session-two' }];
 
 test('the new account takes the place of the old one in one step', async () => {
@@ -55,7 +54,7 @@ test('the new account takes the place of the old one in one step', async () => {
   expect(new Set(seen)).toEqual(new Set(['session-two']));
   expect(await scene.record()).toMatchObject({ access_token: 'token-two', session_id: 'session-two' });
   pending.cancel();
-  expect(ended()).toEqual([formerEnd]);
+  expect(ended()).toEqual([]);
 });
 
 test('only an open session has room for a second one, and only for one', () => {
@@ -152,7 +151,7 @@ describe('the old account stays', () => {
       error: 'ذخیره امن ورود انجام نشد. برای ادامه دوباره وارد حساب شوید.',
     });
     expect(await scene.record()).toBeUndefined();
-    expect(ended()).toEqual(expect.arrayContaining([formerEnd, secondEnd]));
+    expect(ended()).toEqual([secondEnd]);
   });
 });
 

@@ -118,8 +118,7 @@ export class PendingPhoneSignIn implements CandidateRules {
 
   private _takeOver(next: Session): void {
     const { source, onReplaced } = this._options;
-    const { session, access, reauthentication, otp, registration, steps, sides, unadopted } = source;
-    const former = sessionMembers(session);
+    const { session, access, reauthentication, otp, registration, steps, sides } = source;
     reauthentication.cancel();
     session.generation++;
     session.take(next);
@@ -130,7 +129,6 @@ export class PendingPhoneSignIn implements CandidateRules {
     this._committed = true;
     sides.pendingPhoneSignIns.delete(this);
     onReplaced();
-    unadopted.discard(former);
   }
 
   private async _putBack(storage: SessionStorage, former: string): Promise<void> {
@@ -138,13 +136,11 @@ export class PendingPhoneSignIn implements CandidateRules {
       await (this._isSourceHeld ? storage.write(former) : storage.clear());
     } catch {
       this._failed = true;
-      const { session, steps, unadopted } = this._options.source;
+      const { session, steps } = this._options.source;
       steps.error = 'ذخیره امن ورود انجام نشد. برای ادامه دوباره وارد حساب شوید.';
       // The store may hold either session, so neither can be trusted. Clearing it has its turn after this step.
-      const former = sessionMembers(session);
       session.clear().catch(() => undefined);
       this.cancel();
-      unadopted.discard(former);
     }
   }
 

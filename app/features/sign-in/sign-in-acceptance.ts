@@ -27,7 +27,7 @@ export interface AcceptanceOptions {
 
 /**
  * The last step of every sign-in: stores the new session, then makes it the signed-in one. A session that is not
- * taken, or that is replaced, is revoked.
+ * taken is revoked.
  */
 export class SignInAcceptance {
   private readonly _session: AuthSession;
@@ -90,10 +90,8 @@ export class SignInAcceptance {
     this._registration.reset();
     this._otp.challenge = undefined;
     this._otp.requestId = undefined;
-    const former = sessionMembers(session);
     session.take(next);
     this._access.bind({ messenger: messenger !== undefined });
-    if (former.session_id !== next.sessionId) this._unadopted.discard(former);
     return true;
   }
 

@@ -205,7 +205,6 @@ test('an account without a phone gets one, or changes to the account that has it
   expect(await pending.commit(() => true)).toBe(true);
   pending.cancel();
   expect(auth.profile.display_name).toBe('سارا احمدی');
-  await expect.poll(openSessions).toBe(1);
   await restart();
   expect(auth.profile.display_name).toBe('سارا احمدی');
 });
