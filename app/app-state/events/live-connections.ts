@@ -172,7 +172,6 @@ export class LiveConnections extends ChangeNotifier implements Healing {
       this._socketCount++;
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
-        this._renewRights();
         this._parts.reconnects.value++;
         this._hub.presence.reconcile();
         void this._catchUp();
@@ -188,12 +187,6 @@ export class LiveConnections extends ChangeNotifier implements Healing {
       this.notifyListeners();
     }
     this._connectAccount();
-  }
-
-  /** A question that went out before the line was lost may hang for long. */
-  private _renewRights(): void {
-    const { auth } = this._parts;
-    if (auth.awaitsNativeAdmin) auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 
   /**

@@ -78,28 +78,26 @@ test.each([
     () => scene.shop.on('/app-api/account/profile', () => Promise.reject(new ConnectionError('Lost'))),
   ],
   ['too busy', () => say({}, undefined, 503)],
-])('a right that could not be read because the shop was %s is awaited, and due again', async (_, fail) => {
+])('a right that could not be read because the shop was %s is due again', async (_, fail) => {
   say(rates);
   await scene.auth.refreshProfile();
   fail();
   const heard = vi.fn();
   await scene.auth.refreshProfile().catch(heard);
   expect(heard).toHaveBeenCalled();
-  expect([mayChangeRates(), scene.auth.awaitsNativeAdmin]).toEqual([false, true]);
-  expect(scene.auth.needsNativeAccountCheck).toBe(true);
-  say({ capabilities: {} });
+  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([false, true]);
+  say(rates);
   await scene.auth.refreshProfile();
-  expect(scene.auth.awaitsNativeAdmin).toBe(false);
-  expect(scene.auth.needsNativeAccountCheck).toBe(false);
+  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([true, false]);
 });
 
-test('a right that was withdrawn while something else was under way is due again', async () => {
+test('a right that was withdrawn while something else was under way comes with the next reading after it', async () => {
   say(rates);
   await scene.auth.refreshProfile();
   const pending = scene.auth.createPendingPhoneSignIn('09121234567');
   scene.auth.notifyListeners();
   await scene.auth.refreshProfile();
-  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([false, true]);
+  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([false, false]);
   pending.cancel();
   await scene.auth.refreshProfile();
   expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([true, false]);

@@ -44,10 +44,6 @@ export class NativeAccountAccess {
   /** The check that granted the capabilities. */
   private _grant: CheckTicket | undefined;
   private _capabilities: ReadonlySet<string> = new Set();
-  /** What the shop named last for this sign-in, also while it is withdrawn. */
-  private _named: ReadonlySet<string> = new Set();
-  /** The shop has said which capabilities there are, since they were withdrawn last. */
-  private _isDecided = false;
   /** The sign-in whose account has been read, or is being read. */
   private _checkedScope: AccessScope | undefined;
   private _suspensionScope: AccessScope | undefined;
@@ -83,11 +79,6 @@ export class NativeAccountAccess {
   /** The check that granted capabilities, as long as it holds; compared by identity. */
   get grant(): CheckTicket | undefined {
     return this._grant;
-  }
-
-  /** There were capabilities, which are away only until the shop has been asked anew. */
-  get isAwaited(): boolean {
-    return !this._isDecided && this._named.size > 0 && this._scope() !== undefined;
   }
 
   /** The account's data have changed: what was read under the grant must be read again, the right itself stays. */
@@ -156,18 +147,17 @@ export class NativeAccountAccess {
       if (!suspension) return;
       this._suspension = suspension;
       this._suspensionScope = ticket.scope;
-      this._named = new Set();
     } else {
       if (!isActiveAccount(status, body, ticket.scope.accountId)) return;
       this._suspension = undefined;
       this._suspensionScope = undefined;
-      const capabilities = objectMap(body.capabilities);
-      this._named = new Set(capabilityNames.filter((name) => capabilities[name] === true));
+      const named = objectMap(body.capabilities);
+      if (this._eligible)
+        this._capabilities = new Set(capabilityNames.filter((name) => named[name] === true));
+      if (this._capabilities.size > 0) this._grant = ticket;
     }
-    this._isDecided = true;
-    if (this._named.size > 0 && !this.isMessenger) this._grantNamed(ticket);
     const isSuspended = this.suspension !== undefined;
-    if (wasSuspended || isSuspended || this._named.size > 0) this._session.changed();
+    if (wasSuspended || isSuspended || this._grant) this._session.changed();
     if (wasSuspended !== isSuspended) await this._session.save();
   }
 
@@ -176,20 +166,16 @@ export class NativeAccountAccess {
     this._accessGeneration++;
     this._grant = undefined;
     this._capabilities = new Set();
-    this._isDecided = false;
   }
 
   /** Withdraws what was granted as soon as something begins that could change who is signed in. */
   retireWhenDisturbed(): void {
-    if (!this._grant || this._eligible) return;
-    this.retire();
-    this._checkedScope = undefined;
+    if (this._grant && !this._eligible) this.retire();
   }
 
   /** Starts over for the session held now, with what is known of it. */
   bind({ messenger = false, restriction }: { messenger?: boolean; restriction?: unknown } = {}): void {
     this.retire();
-    this._named = new Set();
     this._checkedScope = undefined;
     this._messengerScope = messenger ? this._scope() : undefined;
     this._suspension = NativeAccountSuspension.parse(restriction);
@@ -213,17 +199,6 @@ export class NativeAccountAccess {
       !this._session.mergeNeedsRecovery &&
       this._undisturbed()
     );
-  }
-
-  private _grantNamed(ticket: CheckTicket): void {
-    if (this._eligible) {
-      this._capabilities = this._named;
-      this._grant = ticket;
-    } else {
-      // Once nothing is under way any more, another reading grants them.
-      this._isDecided = false;
-      this._checkedScope = undefined;
-    }
   }
 
   private _scope(): AccessScope | undefined {

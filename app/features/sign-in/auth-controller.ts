@@ -327,11 +327,6 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.access.grant;
   }
 
-  /** There was a right to administer, which is away only until the shop has been asked anew. */
-  get awaitsNativeAdmin(): boolean {
-    return this._duties.access.isAwaited;
-  }
-
   get accountSuspension(): NativeAccountSuspension | undefined {
     return this._duties.access.suspension;
   }
@@ -365,11 +360,6 @@ export class AuthController extends ChangeNotifier implements Account {
   /** Checks a code; true when the shopper is signed in. */
   verifyOtp(code: string, { linkConsent = false }: { linkConsent?: boolean } = {}): Promise<boolean> {
     return this._duties.phone.verifyOtp(code, linkConsent);
-  }
-
-  /** The last code that the shop did not accept. */
-  get refusedOtp(): string | undefined {
-    return this._duties.otp.refusedCode;
   }
 
   resetChallenge(): void {

@@ -49,8 +49,6 @@ export class OtpRequest {
   /** The message is written so that the phone can read the code by itself. */
   androidSms = false;
   challenge: OtpChallenge | undefined;
-  /** The last code that the shop did not accept. */
-  refusedCode: string | undefined;
 
   /**
    * Begins a request for another code, or for another phone, and returns its id. The last challenge stays until the
@@ -68,7 +66,6 @@ export class OtpRequest {
     this.phone = undefined;
     this.requestId = undefined;
     this.challenge = undefined;
-    this.refusedCode = undefined;
   }
 
   /** What the record keeps of all this over a restart. */

@@ -87,11 +87,6 @@ export class PhoneLinkController extends ChangeNotifier {
     return this._otp.challenge;
   }
 
-  /** The last code that the shop did not accept. */
-  get refusedCode(): string | undefined {
-    return this._otp.refusedCode;
-  }
-
   get requestId(): string | undefined {
     return this._otp.requestId;
   }
@@ -188,12 +183,7 @@ export class PhoneLinkController extends ChangeNotifier {
     }
     return this._run(async () => {
       const body = { challenge_id: challenge.id, code };
-      const answer = await this.auth
-        .request('POST', '/account/phone/verify', { body })
-        .catch((error: unknown) => {
-          if (!isPassing(error)) this._otp.refusedCode = code;
-          throw error;
-        });
+      const answer = await this.auth.request('POST', '/account/phone/verify', { body });
       if (!this.active) return false;
       if (answer.status === 'review_required' || answer.status === 'merge_required') {
         const { message } = answer;

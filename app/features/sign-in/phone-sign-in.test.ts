@@ -88,7 +88,6 @@ describe('asking for a code', () => {
     [{ retry_after: 0 }, 1, 300],
     [{ retry_after: 900, expires_at: 'soon' }, 300, 300],
     [{ retry_after: '30', expires_at: undefined }, 30, 300],
-    [{ expires_at: '2026-12-30T07:05:00Z' }, 60, 300], // the phone's clock is an hour ahead
   ])('with the answer %j', async (more, retryAfter, life) => {
     const now = scene.clock.now();
     scene.shop.on(asks, { body: { ...challenge(), ...more } });

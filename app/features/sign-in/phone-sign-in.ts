@@ -5,7 +5,6 @@ import { errorMessage } from '../../data/error-message.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
-import { isPassing } from '../../data/shop-failures.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpAudit } from './otp-audit.ts';
@@ -136,7 +135,6 @@ export class PhoneSignIn {
       steps.end();
     } catch (error) {
       await record?.settle(error);
-      if (error instanceof AuthFailure && !isPassing(error)) otp.refusedCode = code;
       const message = errorMessage(error, 'تأیید ورود انجام نشد. دوباره تلاش کنید.');
       // A sign-in that has succeeded stays one, also when that could not be put on record.
       if (accepted) steps.end();
@@ -235,9 +233,7 @@ function readChallenge(
   if (typeof id !== 'string' || id === '' || (resent && id !== resent.id)) {
     throw new AuthFailure(502, 'پاسخ ورود معتبر نیست.');
   }
-  const stated = parseInstant(textForm(answer.expires_at)) ?? now;
-  // A code that has just come is good, also on a phone whose clock is ahead of the shop's.
-  const expiresAt = stated > now ? stated : now + 300_000;
+  const expiresAt = parseInstant(textForm(answer.expires_at)) ?? now + 300_000;
   const end = Math.min(expiresAt, resent?.expiresAt ?? expiresAt);
   return issuedChallenge(answer, { id, phone, expiresAt: end }, now);
 }

@@ -39,7 +39,6 @@ export function CodeStep({
         onSubmitted={verify}
         onEdited={() => code.edited()}
         errorText={code.error}
-        refusedCode={auth.refusedOtp}
       />
       <p
         className={styles.status}

@@ -26,7 +26,6 @@ export function OtpFields({
   onSubmitted,
   onEdited,
   errorText,
-  refusedCode,
 }: {
   /** What the cells are for: the heading above them. */
   label: string;
@@ -38,8 +37,6 @@ export function OtpFields({
   /** The shopper has changed the code. */
   onEdited?: () => void;
   errorText?: string | undefined;
-  /** It is marked as long as it stands in the cells. */
-  refusedCode?: string | undefined;
 }) {
   const errorId = useId();
   const inputs = useRef<(HTMLInputElement | null)[]>([]);
@@ -60,7 +57,7 @@ export function OtpFields({
     [controller],
   );
   const slots = useListenable(cells, (cells) => cells.slots);
-  const isInvalid = errorText !== undefined || slots.join('') === refusedCode;
+  const isInvalid = errorText !== undefined;
   useEffect(() => {
     cells.readCode();
     return () => cells.dispose();

@@ -176,7 +176,6 @@ function CodeStep({ state, codeField }: StepProps & { codeField: RefObject<HTMLI
         focusNode={codeField}
         enabled={!flow.busy}
         onSubmitted={verify}
-        refusedCode={flow.refusedCode}
       />
       <p role="status" className={styles.news}>
         {state.codeFromSms && 'کد وارد شد؛ برای تأیید ادامه دهید.'}

@@ -22,11 +22,9 @@ test('whoever wants to see her orders signs in first, by keyboard alone, and the
   const right = await host.codeFor('+989120000001');
   const wrong = right === '111111' ? '222222' : '111111';
   await userEvent.keyboard(`{ArrowLeft}${wrong}{Enter}`);
-  await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'true');
+  await expect.element(screen.getByRole('alert')).toBeVisible();
   await expect.element(cell('۱')).toHaveFocus();
-  await userEvent.keyboard(right);
-  await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'false');
-  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard(`${right}{Enter}`);
   await expect.element(screen.getByText('وارد حساب شدید.')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: /در انتظار بررسی/ }).first()).toBeVisible();
 });
