@@ -35,10 +35,18 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
 
   /** Begins to listen. Gives the way to stop. */
   attach(): () => void {
-    const heard = [this._hub, this._navigation.top, this._toasts];
+    const heard = [this._navigation.top, this._toasts];
     for (const one of heard) one?.addListener(this._check);
+    // The message about a product comes one frame after the cart has it, and goes first.
+    let stop: () => void = () => undefined;
+    const checkLater = () => {
+      stop = afterFrame(() => (stop = afterFrame(this._check)));
+    };
+    this._hub.addListener(checkLater);
     this._check();
     return () => {
+      stop();
+      this._hub.removeListener(checkLater);
       for (const one of heard) one?.removeListener(this._check);
     };
   }

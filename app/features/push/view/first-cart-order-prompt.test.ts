@@ -116,9 +116,18 @@ test.each([
   expect(state.isOpen).toBe(true);
 });
 
-test('the card comes once no message is shown, and stays when another one comes', () => {
-  const toasts = Object.assign(new ChangeNotifier(), { isShowing: true });
+test('the card comes once no message is shown, and stays when another one comes', async () => {
+  const toasts = Object.assign(new ChangeNotifier(), { isShowing: false });
+  shopper.hasPersonalCart = false;
   const state = start(here, toasts as unknown as ToastPresenter);
+  // The message about the first product comes after the cart has it.
+  shopper.hasPersonalCart = true;
+  shopper.notifyListeners();
+  await frame();
+  toasts.isShowing = true;
+  toasts.notifyListeners();
+  await frame();
+  await frame();
   expect(state.isOpen).toBe(false);
   for (const isShowing of [false, true]) {
     toasts.isShowing = isShowing;
@@ -149,5 +158,5 @@ test('a yes that could not be kept is not called one; another sign-in ends the c
   ]);
   shopper.auth.sessionIdentity = 'two';
   shopper.notifyListeners();
-  expect(state.isOpen).toBe(false);
+  await expect.poll(() => state.isOpen).toBe(false);
 });
