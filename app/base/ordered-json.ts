@@ -28,6 +28,11 @@ export function readOrderedJson(text: string): OrderedJson | undefined {
   return new Reader(text).value();
 }
 
+/** The members of an object; none of anything else. */
+export function membersOf(value: OrderedJson | undefined): ReadonlyMap<string, OrderedJson> {
+  return value instanceof Map ? value : new Map<string, OrderedJson>();
+}
+
 /** Turns a value back into plain objects, for readers that do not care about order. */
 export function plainJson(value: OrderedJson): unknown {
   if (value instanceof Map)

@@ -20,7 +20,7 @@ const keys = {
 const switches = [keys.audio, keys.haptics, keys.reducedMotion] as const;
 
 /** A switch of the settings page. */
-export type PreferenceKey = (typeof switches)[number];
+type PreferenceKey = (typeof switches)[number];
 
 /** The shopper's settings but for the theme (`ZvAppearance`). One counts once it is stored; else it fails. */
 export class ShopperPreferences {

@@ -7,7 +7,7 @@ import {
   objectList,
   objectMap,
 } from '../../base/json.ts';
-import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
+import { membersOf, type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
 import { mostPieces } from '../cart-line.ts';
 
@@ -67,7 +67,7 @@ export class CartRecord {
 
   /** Whatever is missing or malformed counts as empty. */
   static read(value: OrderedJson): CartRecord {
-    const members = value instanceof Map ? value : new Map<string, OrderedJson>();
+    const members = membersOf(value);
     const plain = (name: string) => plainJson(members.get(name) ?? null) as JsonValue;
     const text = (name: string) => textOf(plain(name));
     const record = new CartRecord();
@@ -257,8 +257,7 @@ function editsJson(edits: PendingEdits, shorten: Shorten): ReadonlyMap<number, J
 
 function readEdits(value: OrderedJson | undefined): PendingEdits {
   const edits = new Map<number, PendingEdit>();
-  if (!(value instanceof Map)) return edits;
-  for (const member of value.values()) {
+  for (const member of membersOf(value).values()) {
     const edit = objectMap(plainJson(member));
     const id = intValue(edit.id);
     if (id < 1) continue;

@@ -1,5 +1,5 @@
 import { intValue, objectMap } from '../../base/json.ts';
-import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
+import { membersOf, type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import { rowId } from './cart-record.ts';
 
 type Members = ReadonlyMap<string, OrderedJson>;
@@ -24,10 +24,6 @@ export function withFormerChanges(text: OrderedJson | undefined, changes: Ordere
     return [owner, new Map([['display_order', order], ...cart, ['items', items], ['pending', pending]])];
   });
   return new Map([...carts, ...changed]);
-}
-
-function membersOf(value: OrderedJson | undefined): Members {
-  return value instanceof Map ? value : new Map<string, OrderedJson>();
 }
 
 function rowsOf(cart: Members): readonly Members[] {

@@ -1,5 +1,5 @@
 import { intValue, parseInteger } from '../../base/json.ts';
-import { type OrderedJson, readOrderedJson } from '../../base/ordered-json.ts';
+import { membersOf, readOrderedJson } from '../../base/ordered-json.ts';
 
 /** What the device keeps of one account's favourites. */
 export interface FavoritesRecord {
@@ -16,16 +16,15 @@ export const noFavorites: FavoritesRecord = { items: new Set(), changes: new Map
  * Reads a stored record; what can't be read of it is left out. Phones in use may hold a second text with what had changed
  * since the first one was written: it counts if both name the same edition.
  */
-export function readFavoritesRecord(text: string | undefined, later: string | undefined): FavoritesRecord {
-  const [former, since] = [membersOf(text), membersOf(later)];
+export function readFavoritesRecord(text = '', later = ''): FavoritesRecord {
+  const [former, since] = [membersOf(readOrderedJson(text)), membersOf(readOrderedJson(later))];
   const isAmended = since.has('edition') && since.get('edition') === former.get('edition');
   const record = isAmended ? new Map([...former, ...since]) : former;
   const [items, removed, added] = ['items', 'removed', 'added'].map((name) =>
     readProductIds(record.get(name)),
   );
-  const changes = record.get('changes');
   const readable = new Map<number, boolean>();
-  for (const [key, isOn] of changes instanceof Map ? changes : []) {
+  for (const [key, isOn] of membersOf(record.get('changes'))) {
     const id = parseInteger(key);
     if (id !== undefined && typeof isOn === 'boolean') readable.set(id, isOn);
   }
@@ -41,9 +40,4 @@ export function readFavoritesRecord(text: string | undefined, later: string | un
 export function readProductIds(value: unknown): ReadonlySet<number> | undefined {
   if (!Array.isArray(value)) return undefined;
   return new Set(value.map((item) => intValue(item)).filter((id) => id > 0));
-}
-
-function membersOf(text = ''): ReadonlyMap<string, OrderedJson> {
-  const value = readOrderedJson(text);
-  return value instanceof Map ? value : new Map<string, OrderedJson>();
 }
