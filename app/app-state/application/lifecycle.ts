@@ -31,7 +31,7 @@ interface Surroundings {
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly report: Pick<DeviceReport, 'send'>;
-  readonly safety: Pick<CatalogSafety, 'check' | 'resume'>;
+  readonly safety: Pick<CatalogSafety, 'resume'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
