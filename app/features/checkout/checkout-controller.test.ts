@@ -370,6 +370,11 @@ test('an order that the shop refuses without naming it, and does not know, is re
   };
   await ask(new ConnectionError('Offline'));
   expect(checkout).toMatchObject({ canRevise: false, message: plain.message });
+  // Such a shop may have the order all the same.
+  shop['POST /checkout'] = new AuthFailure(404, 'No route', { code: 'rest_no_route' });
+  await ask(new AuthFailure(404, 'No route', { code: 'rest_no_route' }));
+  expect(checkout).toMatchObject({ canRevise: false, operation });
+  shop['POST /checkout'] = plain;
   await ask(new AuthFailure(404, 'Unknown'));
   expect(checkout).toMatchObject({
     canRevise: true,
@@ -384,7 +389,7 @@ test('an order that the shop refuses without naming it, and does not know, is re
   placed.shop[outcome] = { operation_id: id, order: { id: 5 } };
   await placed.checkout.retrySubmission();
   expect(placed.checkout.receipt).toMatchObject({ order: { id: 5 } });
-  expect(asked.filter((name) => name === 'POST /checkout')).toHaveLength(2);
+  expect(asked.filter((name) => name === 'POST /checkout')).toHaveLength(3);
 });
 
 test('an order that can not leave yet, since the cart is not ready, stays the same one', async () => {

@@ -8,13 +8,13 @@ import { retryOnce } from '../../base/retry-once.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { hasStatus, isOvertaken, isPassing } from '../../data/shop-failures.ts';
+import { isOvertaken, isPassing } from '../../data/shop-failures.ts';
 import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from './checkout-choices.ts';
 import { CheckoutItem } from './checkout-item.ts';
 import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
 import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
-import { askOrderOutcome, sendOrder } from './order-requests.ts';
+import { askOrderOutcome, isOrderRefusal, sendOrder } from './order-requests.ts';
 import type { CheckoutVault } from './secure-checkout-vault.ts';
 
 export interface CheckoutControllerOptions {
@@ -275,8 +275,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private async _failed(error: unknown, uncertain: boolean): Promise<void> {
     if (this.disposed) return;
     this._awaitsAnswer = isPassing(error);
-    const isRefusal = error instanceof AuthFailure && hasStatus(error, 400, 409, 422);
-    if (isRefusal && this._isRejection(error.body)) {
+    if (isOrderRefusal(error) && this._isRejection(error.body)) {
       const rejected = this._reject({ ...error.body, message: error.message });
       await rejected.catch((failure: unknown) => this._explain(failure, true));
     } else this._explain(error, uncertain);

@@ -1,8 +1,13 @@
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { isPassing, neverArrived } from '../../data/shop-failures.ts';
+import { hasStatus, neverArrived } from '../../data/shop-failures.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
 import { isFilled, isRejection, type OrderOperation } from './order-operation.ts';
+
+/** The shop has looked at an order and refused it. A shop that has lost its routes for a moment refuses none. */
+export function isOrderRefusal(error: unknown): error is AuthFailure {
+  return error instanceof AuthFailure && hasStatus(error, 400, 409, 422);
+}
 
 /** Asks the shop what has become of an order. */
 export async function askOrderOutcome(
@@ -20,8 +25,7 @@ export async function sendOrder(request: CheckoutRequest, operation: OrderOperat
     return await request('POST', '/checkout', { body: { ...operation } });
   } catch (error) {
     // What the application itself refuses has no body.
-    const isAnswer = error instanceof AuthFailure && !isPassing(error) && isFilled(error.body);
-    if (!isAnswer || isRejection(operation, error.body)) throw error;
+    if (!isOrderRefusal(error) || !isFilled(error.body) || isRejection(operation, error.body)) throw error;
     // Some shops refuse an order without saying that it is rejected for good. One that they do not know will never be
     // placed: without this end nothing else could be ordered.
     return askOrderOutcome(request, operation).catch((failure: unknown) => {
