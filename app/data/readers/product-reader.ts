@@ -10,10 +10,7 @@ import { orStoreApi } from './or-store-api.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ModelOptions {
-  /**
-   * Asked before each page; anything but true ends the read with status 409. It is there for who makes a copy of the shop,
-   * so that no other copy stands in.
-   */
+  /** Asked before each page; anything but true ends the read with status 409. */
   readonly continueRead?: () => Promise<boolean>;
   /** The state of the catalog that the models must belong to; nothing stands in for them then. */
   readonly expectedRevision?: string;
@@ -58,8 +55,7 @@ export class ProductReader {
     try {
       return useRoute ? await this._readRoute(product.id, options) : await this._readEach(product);
     } catch (error) {
-      const mustBeFresh = options.expectedRevision !== undefined || options.continueRead !== undefined;
-      if (mustBeFresh || isRefusal(error, 408, 409, 429)) throw error;
+      if (options.expectedRevision !== undefined || isRefusal(error, 408, 409, 429)) throw error;
       const local = await this._localModels(product.id);
       if (!local) throw error;
       return local;
