@@ -40,14 +40,6 @@ export interface CartFlight {
 
 const mostItems = 40;
 
-/** A cart in its stored form; maps keep the order of their members. */
-export interface StoredCart {
-  readonly items: readonly JsonObject[];
-  readonly pending: ReadonlyMap<number, JsonObject>;
-  readonly display_order: readonly number[] | undefined;
-  readonly [member: string]: unknown;
-}
-
 /** One owner's cart as this device knows it: what the shop last said, and what the shop has yet to hear. */
 export class CartRecord {
   /** Rows of the shop, as they came and in their order. */
@@ -90,8 +82,8 @@ export class CartRecord {
     return record;
   }
 
-  /** The stored form. `shorten` leaves out of a row, or of an edit, what is kept elsewhere. */
-  toJson(shorten: Shorten, shortenEdit: Shorten = shorten): StoredCart {
+  /** The stored form; maps keep the order of their members. `shorten` leaves out of a row, or of an edit, what is kept elsewhere. */
+  toJson(shorten: Shorten, shortenEdit: Shorten = shorten): object {
     const { flight, conflicts } = this;
     return {
       items: this.items.map(shorten),

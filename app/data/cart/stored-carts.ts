@@ -1,7 +1,7 @@
 import { readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { SecureText } from '../secure-text.ts';
-import { CartRecord, type StoredCart } from './cart-record.ts';
+import { CartRecord } from './cart-record.ts';
 import { withFormerChanges } from './former-cart-changes.ts';
 import { SecureCartVault } from './secure-cart-vault.ts';
 
@@ -23,7 +23,7 @@ export class StoredCarts {
   }
 
   /** Ends when the device holds these carts. */
-  write(accounts: ReadonlyMap<string, StoredCart>): Promise<void> {
+  write(accounts: ReadonlyMap<string, object>): Promise<void> {
     return this._vault.write(writeOrderedJson({ accounts }));
   }
 }
