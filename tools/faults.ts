@@ -2,7 +2,7 @@
  * Tries to lose an edit of the cart, and to lose the way into the account. One shopper edits one cart on two phones
  * while hosts are killed, requests and answers get lost, come late or come twice, and stores are full; at the end
  * every stored edit must have counted once and all carts must be the same. Another one walks all roads of signing in
- * under the same conditions; at the end it must work, and no session may stay open that was left or never taken. A third one
+ * under the same conditions; at the end it must work, without open sessions that were left or not taken. A third one
  * orders again and again; at the end every order must exist once and be known to her. Two more write to the support
  * from one phone; at the end every message must have arrived once, from whoever has written it. And two order boards,
  * with files that come in pieces; at the end every board must have been ordered once, with its whole file. Another
