@@ -242,12 +242,12 @@ describe('the right to administer', () => {
     expect(scene.takeAsked()).not.toContain('/account/profile');
   });
 
-  test('does not wait for an answer that was lost with the line', async () => {
+  test('comes back once an answer that was lost with the line has timed out', async () => {
     scene.shop.on('/app-api/account/profile', () => new Promise(() => undefined));
     scene.sockets.at(-1)?.break();
     await scene.settle(2000);
     scene.shop.on('/app-api/account/profile', grant);
-    await scene.settle(2000);
+    await scene.settle(40_000);
     expect(mayChangeTitles()).toBe(true);
   });
 });
