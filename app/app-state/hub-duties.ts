@@ -293,11 +293,6 @@ export class HubDuties {
     return new Set([...lines, ...this.bootstrap.featured.map(({ id }) => id)]);
   }
 
-  /** All products that are shown just now. */
-  get shownIds(): ReadonlySet<number> {
-    return new Set([...this.idsInSight, ...this.idsBesideSight]);
-  }
-
   /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
   private _followShopper(): void {
     const { auth, identity, favorites, favoriteProducts, cart, history } = this;

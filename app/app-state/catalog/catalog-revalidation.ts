@@ -17,7 +17,7 @@ interface Surroundings {
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
   readonly details: Pick<ProductDetails, 'readError'>;
-  readonly listing: Pick<CatalogListing, 'state' | 'isFresh'>;
+  readonly listing: Pick<CatalogListing, 'state'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'isShowing'>;

@@ -126,16 +126,7 @@ export class WatchedPage {
   /** Whether something on the page belongs to these products, or to all when none are named. */
   isAffectedBy(ids: ReadonlySet<number> | undefined): boolean {
     if (!this._view) return false;
-    return !ids || this.relatedIds.some((id) => ids.has(id));
-  }
-
-  /** Everything that reading the page reads. */
-  get relatedIds(): readonly number[] {
-    if (!this._view) return [];
-    const { product } = this._view;
-    const familyId = this._familyOf(product);
-    const models = this._hub.models.of(familyId) ?? [];
-    return [product.id, familyId, this._shownId ?? product.id, ...models.map(({ id }) => id)];
+    return !ids || this._relatedIds.some((id) => ids.has(id));
   }
 
   /** The documents that the page shows. */
@@ -169,6 +160,15 @@ export class WatchedPage {
 
   isShowing({ page, productId }: ProductPageTarget): boolean {
     return this._shows(page, productId);
+  }
+
+  /** Everything that reading the page reads. */
+  private get _relatedIds(): readonly number[] {
+    if (!this._view) return [];
+    const { product } = this._view;
+    const familyId = this._familyOf(product);
+    const models = this._hub.models.of(familyId) ?? [];
+    return [product.id, familyId, this._shownId ?? product.id, ...models.map(({ id }) => id)];
   }
 
   private _shows(page: object, productId: number): boolean {
