@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { AppState } from '../../../app-state/app-state.ts';
+import { HubScope } from '../../../app-state/hub-scope.tsx';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { NativeAccountSuspension } from '../../../data/session/native-account-suspension.ts';
@@ -44,7 +46,11 @@ test('a private page goes with its session, and does not come back with another 
   const auth = new Account();
   const { screen, stack } = await renderPage('فروشگاه');
   stack.open({
-    view: () => <SessionGuard auth={auth as unknown as AuthController}>سفارش‌های من</SessionGuard>,
+    view: () => (
+      <HubScope hub={{ auth } as unknown as AppState} routeOf={() => ({ view: () => null })}>
+        <SessionGuard>سفارش‌های من</SessionGuard>
+      </HubScope>
+    ),
   });
   await expect.element(screen.getByText('سفارش‌های من')).toBeVisible();
   Object.assign(auth, { hasAccount: false, sessionId: undefined });

@@ -1,15 +1,16 @@
 import type { ReactNode } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvNoticePage } from '../../../design/notice-page.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 
 /**
  * Guards every page of the account: it is shown only where accounts exist, and only to the session that opened it.
  */
-export function CustomerFeatureGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
+export function CustomerFeatureGuard({ children }: { children: ReactNode }) {
+  const { auth } = useAppState();
   const stack = usePageStack();
-  if (auth.privateContextAllowed) return <SessionGuard auth={auth}>{children}</SessionGuard>;
+  if (auth.privateContextAllowed) return <SessionGuard>{children}</SessionGuard>;
   return (
     <ZvNoticePage
       barTitle="حساب کاربری"

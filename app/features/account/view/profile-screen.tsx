@@ -17,9 +17,8 @@ import { ProfileState, profileFields } from './profile-state.ts';
 
 /** Profile page: the shopper's names, and a link to her addresses. */
 export function ProfileScreen() {
-  const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <CustomerFeatureGuard>
       <Profile />
     </CustomerFeatureGuard>
   );

@@ -45,7 +45,7 @@ export function SessionsScreen() {
     else route?.close();
   };
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <CustomerFeatureGuard>
       <div className={styles.page}>
         <AppBar title="دستگاه‌های متصل" />
         <ZvReadableColumn>

@@ -26,9 +26,8 @@ interface AddressLocationPickerProps {
 
 /** Location picker: by map, by the phone's position, or by typed coordinates. The page closes with the point. */
 export function AddressLocationPicker(props: AddressLocationPickerProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <LocationPicker {...props} />
     </SessionGuard>
   );

@@ -43,9 +43,8 @@ interface AddressesScreenProps {
 
 /** Form for the profile's billing and shipping address, for a shop without an address book. */
 export function AddressesScreen(props: AddressesScreenProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <Addresses {...props} />
     </SessionGuard>
   );

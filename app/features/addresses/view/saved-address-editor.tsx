@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { textForm } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -35,9 +35,8 @@ interface SavedAddressEditorProps {
 
 /** Form for one address of the book. */
 export function SavedAddressEditor(props: SavedAddressEditorProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <Editor {...props} />
     </SessionGuard>
   );

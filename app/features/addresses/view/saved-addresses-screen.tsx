@@ -34,9 +34,8 @@ interface SavedAddressesScreenProps {
 
 /** The account's address book, also for choosing an address in the checkout. */
 export function SavedAddressesScreen(props: SavedAddressesScreenProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <AddressBook {...props} />
     </SessionGuard>
   );

@@ -38,9 +38,8 @@ import { ReviewStep } from './review-step.tsx';
 
 /** Makes an order of the cart, step by step, and stays with it until it is paid. */
 export function CheckoutScreen() {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <Checkout />
     </SessionGuard>
   );

@@ -33,9 +33,8 @@ const nearEnd = 420;
 
 /** List of the shopper's conversations with the support, with search. */
 export function MessageCenterScreen() {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <MessageCenter />
     </SessionGuard>
   );

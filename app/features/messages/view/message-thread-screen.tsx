@@ -30,9 +30,8 @@ interface MessageThreadProps {
 
 /** One conversation with the support; without a number, the form that begins one. */
 export function MessageThreadScreen(props: MessageThreadProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <MessageThread {...props} />
     </SessionGuard>
   );

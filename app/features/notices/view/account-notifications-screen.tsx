@@ -22,9 +22,8 @@ import { OrderPushCard } from './order-push-card.tsx';
 
 /** Inbox of the account's notifications. With an event, the order that it tells of opens at once. */
 export function AccountNotificationsScreen({ eventId }: { readonly eventId?: string | undefined }) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <AccountNotifications eventId={eventId} />
     </SessionGuard>
   );

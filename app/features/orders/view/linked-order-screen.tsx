@@ -18,9 +18,8 @@ interface LinkedOrderScreenProps {
 
 /** The order that a notice points to: it is fetched first, and shown only to the one who was told of it. */
 export function LinkedOrderScreen(props: LinkedOrderScreenProps) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <LinkedOrder {...props} />
     </SessionGuard>
   );

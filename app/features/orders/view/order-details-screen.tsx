@@ -32,9 +32,8 @@ interface OrderDetailsScreenProps {
 
 /** Order details: status, amount, payment and line items. */
 export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
-  const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <CustomerFeatureGuard>
       <Details {...props} />
     </CustomerFeatureGuard>
   );

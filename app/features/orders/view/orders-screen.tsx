@@ -19,9 +19,8 @@ import { OrdersState } from './orders-state.ts';
 
 /** List of the shopper's orders. */
 export function OrdersScreen() {
-  const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <CustomerFeatureGuard>
       <Orders />
     </CustomerFeatureGuard>
   );

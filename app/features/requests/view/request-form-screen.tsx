@@ -29,9 +29,8 @@ import { RequestSteps, StepHeader, stageOf, stepName } from './request-steps.tsx
 
 /** Three steps to a board made ("pcb") or to parts found ("foreign"). */
 export function RequestFormScreen({ form }: { form: 'pcb' | 'foreign' }) {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <RequestForm formType={form} />
     </SessionGuard>
   );

@@ -23,9 +23,8 @@ const nearEnd = 420;
 
 /** The boards and parts that the shopper has asked for, and what has become of them. */
 export function RequestHistoryScreen() {
-  const { auth } = useAppState();
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <RequestHistory />
     </SessionGuard>
   );

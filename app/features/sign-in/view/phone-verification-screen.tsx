@@ -47,7 +47,7 @@ export function PhoneVerificationScreen(props: Omit<PageOf<'phoneVerification'>,
     [],
   );
   return (
-    <SessionGuard auth={auth}>
+    <SessionGuard>
       <PhoneVerification state={state} codeField={codeField} />
     </SessionGuard>
   );

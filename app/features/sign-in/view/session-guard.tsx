@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvNoticePage } from '../../../design/notice-page.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import type { AuthController } from '../auth-controller.ts';
 import { type SessionStanding, sessionStanding } from '../session-standing.ts';
 
 const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string; message?: string }>> = {
@@ -22,7 +22,8 @@ const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string
  * Guards every private page: it is shown only as long as the session that opened it lasts, so that no page acts for
  * somebody who has left.
  */
-export function SessionGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
+export function SessionGuard({ children }: { children: ReactNode }) {
+  const { auth } = useAppState();
   const [opened] = useState(() => (auth.hasAccount ? auth.sessionId : undefined));
   const standing = useListenable(auth, () => sessionStanding(auth, opened));
   const stack = usePageStack();
