@@ -1,6 +1,6 @@
-import styles from './message-status.module.css';
+import { ZvStatusLabel } from '../../../design/status-label.tsx';
 
-/** Small tinted chip: the state of a ticket, or the date between messages. */
+/** The state of a ticket, or the date between messages. */
 export function MessageStatus({ text }: { text: string }) {
-  return <span className={styles.status}>{text}</span>;
+  return <ZvStatusLabel tint="primary">{text}</ZvStatusLabel>;
 }
