@@ -46,6 +46,8 @@ export class RequestController extends ChangeNotifier {
   message: string | undefined;
   fieldErrors: ReadonlyMap<string, string> = new Map();
   paused = false;
+  /** The form, or the outcome of a submission, could not be asked for. */
+  isCutOff = false;
   private readonly _gateway: AuthRequestGateway;
   private readonly _store: RequestDraftStore;
   private readonly _picker: NativeRequestFilePicker;
@@ -54,8 +56,6 @@ export class RequestController extends ChangeNotifier {
   private readonly _isSameSession: () => boolean;
   private readonly _attachmentUpload: AttachmentUpload;
   private _saveTimer: Timer | undefined;
-  /** The form, or the outcome of a submission, could not be asked for. */
-  private _isUnread = false;
 
   constructor({ picker, formType, gateway, contactDefaults, store, clock }: RequestControllerOptions) {
     super();
@@ -76,10 +76,6 @@ export class RequestController extends ChangeNotifier {
       save: (draft) => store.save(draft),
       changed: () => this.notifyListeners(),
     });
-  }
-
-  get isCutOff(): boolean {
-    return this._isUnread;
   }
 
   /** Whoever opened the form still sees it, under the same sign-in. */
@@ -116,7 +112,7 @@ export class RequestController extends ChangeNotifier {
       if (!schema) throw new AuthFailure(503, 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.');
       this.schema = schema;
       this.draft = stored ?? this._newDraft(schema);
-      this._isUnread ||= this.draft.state === 'uncertain';
+      this.isCutOff ||= this.draft.state === 'uncertain';
       this.ready = true;
       await this._store.save(this.draft);
     };
@@ -250,7 +246,7 @@ export class RequestController extends ChangeNotifier {
   async resolveSubmission(): Promise<boolean> {
     const { draft } = this;
     if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
-    this._isUnread = false;
+    this.isCutOff = false;
     const resolve = async () => {
       try {
         await this._readReceipt(draft);
@@ -296,9 +292,9 @@ export class RequestController extends ChangeNotifier {
   private async _lookAfter(draft: RequestDraft): Promise<void> {
     try {
       await this._readReceipt(draft);
-      this._isUnread = false;
+      this.isCutOff = false;
     } catch (error) {
-      this._isUnread = isPassing(error);
+      this.isCutOff = isPassing(error);
     }
   }
 
@@ -326,7 +322,7 @@ export class RequestController extends ChangeNotifier {
       return true;
     } catch (error) {
       if (!quietly) this.message = messageOf(error);
-      if (this.draft?.state === 'uncertain') this._isUnread = isPassing(error);
+      if (this.draft?.state === 'uncertain') this.isCutOff = isPassing(error);
       return false;
     } finally {
       this.busy = false;
@@ -339,7 +335,7 @@ export class RequestController extends ChangeNotifier {
     try {
       return await this._remoteSchema();
     } catch (error) {
-      this._isUnread = isPassing(error);
+      this.isCutOff = isPassing(error);
       const cached = await unlessSpoilt(this._store.cachedSchema(this.formType));
       this.offline = true;
       return cached;
@@ -355,7 +351,7 @@ export class RequestController extends ChangeNotifier {
       throw new FormatError('Incomplete request schema');
     await this._store.cacheSchema(schema);
     this.offline = false;
-    this._isUnread = false;
+    this.isCutOff = false;
     return schema;
   }
 

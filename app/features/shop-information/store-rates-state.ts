@@ -15,7 +15,7 @@ export class StoreRatesState extends ShopReading<StoreRates> {
   private readonly _sources: RatesSources;
   private _rates: StoreRates | undefined;
   private _isLive = false;
-  private _again = false;
+  private _next: Promise<void> | undefined;
 
   constructor(sources: RatesSources) {
     super();
@@ -36,12 +36,9 @@ export class StoreRatesState extends ShopReading<StoreRates> {
 
   /** Who asks while the shop is being asked need not hold on: it is asked once more, and the answer shows by itself. */
   override async load(): Promise<void> {
-    const { reading } = this;
-    if (!reading) return super.load();
-    if (this._again) return;
-    this._again = true;
-    void reading.then(() => {
-      this._again = false;
+    if (!this.reading) return super.load();
+    this._next ??= this.reading.then(() => {
+      this._next = undefined;
       void this.load();
     });
   }

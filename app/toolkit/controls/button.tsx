@@ -6,7 +6,7 @@ import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
 import { type OutOfUse, outOfUse } from './out-of-use.ts';
 
-export interface ButtonProps extends ComponentProps<'button'>, OutOfUse {
+interface ButtonProps extends ComponentProps<'button'>, OutOfUse {
   /**
    * How much it asks for attention: `primary`, painted with the shop's gradient, is for what a page is
    * there for; then filled, tonal, outlined, text.

@@ -100,8 +100,8 @@ export class CatalogInboxState {
   }
 
   private async _handOver(): Promise<void> {
-    const { read, ask, show } = this._around;
-    const bytes = await askPhone(this._around.hub.platform.channels, channel, 'takeCatalog');
+    const { hub, read, ask, show } = this._around;
+    const bytes = await askPhone(hub.platform.channels, channel, 'takeCatalog');
     if (!(bytes instanceof Uint8Array) || !this._usable) return;
     const catalog = await read(bytes);
     if (!this._usable) return;
