@@ -25,7 +25,7 @@ export function ZvProductName({
     <span
       key={mayBeCut ? text : undefined}
       ref={mayBeCut ? keepCodesWhole : undefined}
-      className={classNames(styles.name, maxLines !== undefined && styles.clamped, className)}
+      className={classNames(styles.name, maxLines === undefined ? styles.whole : styles.clamped, className)}
       style={maxLines === undefined ? undefined : ({ '--lines': maxLines } as CSSProperties)}
       dir={productNameDirection(text)}
     >
