@@ -7,6 +7,6 @@ export function addressFailureMessage(error: unknown): string {
 }
 
 /** The receipt says that the shop has refused the write, most often because its base revision was out of date. */
-export function isRefusedWrite(error: unknown): boolean {
+export function isRefusedWrite(error: unknown): error is AuthFailure {
   return error instanceof AuthFailure && error.body.operation_status === 'rejected';
 }

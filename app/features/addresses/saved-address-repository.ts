@@ -14,6 +14,7 @@ import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/shop-failures.ts';
 import type { SecureStore } from '../../platform/platform.ts';
+import { isRefusedWrite } from './address-failure.ts';
 import { SavedAddress } from './saved-address.ts';
 import { SavedAddressList } from './saved-address-list.ts';
 
@@ -156,7 +157,7 @@ export class SavedAddressRepository {
     try {
       receipt = await this._request(textForm(method), textForm(path), objectMap(body));
     } catch (error) {
-      if (!(error instanceof AuthFailure) || error.body.operation_status !== 'rejected') throw error;
+      if (!isRefusedWrite(error)) throw error;
       receipt = error.body;
     }
     return this._settle(receipt, id);

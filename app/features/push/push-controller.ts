@@ -256,24 +256,21 @@ export class PushController extends ChangeNotifier {
     const { session } = lease;
     const journal = this._journal;
     const registration = await journal.registrationOf(lease, target);
+    let isBound = false;
     try {
       const id = await this._within(callMs, lease.register(target, registration.id));
-      if (this._isCurrent(pass)) {
-        await this._within(callMs, this._transport.bind(id, lease.expiresAt));
-        if (this._isCurrent(pass)) {
-          this._binding = { id, session, target };
-          this._retries.reset();
-          this._show(pass, 'ready');
-          this.refreshBadge();
-          return;
-        }
-        void this._clearBinding();
-      }
-    } catch (error) {
-      await journal.retire((one) => one === registration);
-      throw error;
+      if (!this._isCurrent(pass)) return;
+      await this._within(callMs, this._transport.bind(id, lease.expiresAt));
+      isBound = this._isCurrent(pass);
+      if (isBound) this._binding = { id, session, target };
+      else void this._clearBinding();
+    } finally {
+      if (!isBound) await journal.retire((one) => one === registration);
     }
-    await journal.retire((one) => one === registration);
+    if (!isBound) return;
+    this._retries.reset();
+    this._show(pass, 'ready');
+    this.refreshBadge();
   }
 
   private _receive(envelope: PushEnvelope): void {
