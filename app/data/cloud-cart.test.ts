@@ -503,6 +503,28 @@ describe('a cart that the shop has forgotten', () => {
     expect(phone.cart.checkoutReady).toBe(true);
   });
 
+  test('of an account does not undo what another device has done since a batch was answered in vain', async () => {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    phone.onRequest = async (name, ask) => {
+      const answer = await ask();
+      if (name === 'PATCH /cart') throw new ConnectionError('Lost');
+      return answer;
+    };
+    phone.set(first, 2);
+    await phone.clock.advance(450);
+    await tablet.cart.sync();
+    tablet.set(first, 5);
+    await tablet.clock.advance(450);
+    forget();
+    await phone.clock.advance(10_000);
+    expect([phone.atShop, phone.quantities, phone.cart.pending]).toEqual([
+      { [first]: 5 },
+      { [first]: 5 },
+      false,
+    ]);
+  });
+
   test.each<[string, hasCounted: boolean, isKnown: boolean]>([
     ['and the shop knows of it', true, true],
     ['and the shop has forgotten that, too', true, false],

@@ -129,7 +129,8 @@ export class CartExchange {
       // Of a guest's lines this device has the only copy. Those of an account are what the shop now says.
       if (owner === guest) record.pending = record.additions;
       this._accept(record, reply);
-      record.settle(true);
+      // A batch of the account may have counted: it is repeated unchanged.
+      if (owner === guest || !record.flight) record.settle(true);
       await this._syncRecord(owner, record);
     }
   }
