@@ -1,6 +1,7 @@
 import { isJsonObject } from '../../base/json.ts';
 import type { ViewContext } from '../../design/view-context.ts';
-import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import { askPhone } from '../../platform/ask-phone.ts';
+import type { Channels, HostValue } from '../../platform/platform.ts';
 
 /** What the camera is wanted for. The host knows each by this name. */
 export type ScanPurpose = 'scan' | 'pair' | 'envelope' | 'preparePeer';
@@ -37,7 +38,7 @@ export async function scanCode<T>(purpose: ScanPurpose, scan: CodeScan<T>): Prom
   if (isScanning || !isVisible(view)) return undefined;
   isScanning = true;
   try {
-    const outcome = await ask(channels, purpose).then((reply) => judge(purpose, scan, reply));
+    const outcome = judge(purpose, scan, await askPhone(channels, channel, purpose));
     if (!isVisible(view) || outcome === 'cancelled') return undefined;
     if ('result' in outcome) return outcome.result;
     await showFailure(messageOf(outcome.failure, purpose));
@@ -51,16 +52,11 @@ export function isVisible({ mounted, isCurrent }: ScanView): boolean {
   return mounted && isCurrent;
 }
 
-async function ask(channels: Pick<Channels, 'invoke'>, purpose: ScanPurpose): Promise<HostValue> {
-  try {
-    return await channels.invoke(channel, purpose);
-  } catch (error) {
-    if (error instanceof HostError || error instanceof NoHandlerError) return null;
-    throw error;
-  }
-}
-
-function judge<T>(purpose: ScanPurpose, { read, ready }: CodeScan<T>, reply: HostValue): Outcome<T> {
+function judge<T>(
+  purpose: ScanPurpose,
+  { read, ready }: CodeScan<T>,
+  reply: HostValue | undefined,
+): Outcome<T> {
   if (!isJsonObject(reply) || reply instanceof Uint8Array) return { failure: 'unavailable' };
   const { state } = reply;
   const entries = Object.keys(reply).length;

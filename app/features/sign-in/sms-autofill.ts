@@ -1,4 +1,5 @@
-import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import { askPhone } from '../../platform/ask-phone.ts';
+import type { Channels, HostValue } from '../../platform/platform.ts';
 
 export type SmsAutofillMode = 'retriever' | 'consent' | 'webOtp' | 'manual';
 
@@ -30,11 +31,6 @@ export class SmsAutofill {
   }
 
   private async _start(method: 'startSmsRetriever' | 'startSmsConsent'): Promise<boolean> {
-    try {
-      return (await this._channels.invoke(channel, method, { codeLength: 6 })) === true;
-    } catch (error) {
-      if (error instanceof HostError || error instanceof NoHandlerError) return false;
-      throw error;
-    }
+    return (await askPhone(this._channels, channel, method, { codeLength: 6 })) === true;
   }
 }

@@ -3,7 +3,8 @@ import type { Clock } from '../../base/clock.ts';
 import { isInteger, type JsonObject } from '../../base/json.ts';
 import { secureBytes } from '../../base/random.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
-import { type Channels, HostError, NoHandlerError, type Platform } from '../../platform/platform.ts';
+import { askPhone } from '../../platform/ask-phone.ts';
+import type { Channels, Platform } from '../../platform/platform.ts';
 import { type DownloadStatus, DownloadTask } from './download-task.ts';
 import { trustedFileAddress } from './file-address.ts';
 import { strongTag } from './file-answer.ts';
@@ -109,12 +110,7 @@ export class TransferManager extends ChangeNotifier {
     if (task?.status !== 'completed' || task.localPath === undefined) return false;
     if (!(await this._storage.completedExists(id, task.filename))) return false;
     const file = { path: task.localPath, mimeType: task.mimeType ?? null };
-    try {
-      return (await this._channels.invoke('ir.zelvora.app/files', 'openDownload', file)) === true;
-    } catch (error) {
-      if (error instanceof HostError || error instanceof NoHandlerError) return false;
-      throw error;
-    }
+    return (await askPhone(this._channels, 'ir.zelvora.app/files', 'openDownload', file)) === true;
   }
 
   /** One thing at a time happens to a task. */

@@ -1,5 +1,6 @@
 import type { ThemeMode, ZvAppearance } from '../../design/theme/appearance.ts';
-import { type Channels, HostError, NoHandlerError } from '../../platform/platform.ts';
+import { askPhone } from '../../platform/ask-phone.ts';
+import type { Channels } from '../../platform/platform.ts';
 
 /** Lets the application's icon on the phone follow the look that the shopper chose. */
 export class LauncherAppearance {
@@ -16,17 +17,8 @@ export class LauncherAppearance {
     const mode = this._appearance.effectiveMode;
     if (mode === this._sent) return;
     this._sent = mode;
-    const isDone = await this._send(mode);
+    const isDone = await askPhone(this._channels, 'zelvora/platform', 'setLauncherAppearance', mode);
     // The next change of the look tries again.
-    if (!isDone && this._sent === mode) this._sent = undefined;
+    if (isDone !== true && this._sent === mode) this._sent = undefined;
   };
-
-  private async _send(mode: ThemeMode): Promise<boolean> {
-    try {
-      return (await this._channels.invoke('zelvora/platform', 'setLauncherAppearance', mode)) === true;
-    } catch (error) {
-      if (error instanceof HostError || error instanceof NoHandlerError) return false;
-      throw error;
-    }
-  }
 }
