@@ -19,7 +19,7 @@ export function ObjectsSection() {
   return (
     <>
       <Specimen title="دکمهٔ گزینه‌ها" row>
-        <ZvObjectMenuButton actions={actions} tooltip="گزینه‌های محصول" />
+        <ZvObjectMenuButton actions={() => actions} tooltip="گزینه‌های محصول" />
       </Specimen>
       <Specimen title="نگه‌داشتن، کلیک راست یا کلید منو">
         <ZvObjectRegion actions={actions} feedback={() => undefined}>

@@ -145,7 +145,7 @@ function Links({ feedbackAllowed }: { feedbackAllowed: () => boolean }) {
     <>
       <ZvObjectMenuButton
         tooltip="گزینه‌های محصول"
-        actions={objectLinkActions(context, link, 'رله', { beforeShare: compare })}
+        actions={() => objectLinkActions(context, link, 'رله', { beforeShare: compare })}
       />
       <button
         type="button"

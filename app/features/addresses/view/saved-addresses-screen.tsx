@@ -100,7 +100,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
                         tooltip={`کارهای نشانی ${address.label}`}
                         disabled={pending}
                         busy={busy}
-                        actions={ways.actionsFor(list, address)}
+                        actions={() => ways.actionsFor(list, address)}
                       />
                     </Card>
                   )}

@@ -1,5 +1,6 @@
 import { type ReactElement, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
@@ -9,7 +10,6 @@ import { useMedia } from '../../../toolkit/use-media.tsx';
 import { watchSize } from '../../../toolkit/watch-size.ts';
 import { ProductFavoriteButton } from '../../product-actions/view/product-favorite-button.tsx';
 import { galleryQrPreview } from '../../qr-codes/view/gallery-qr-preview.tsx';
-import { ActionMenuButton } from './action-menu-button.tsx';
 import chrome from './gallery-chrome.module.css';
 import { GalleryChrome } from './gallery-chrome.tsx';
 import styles from './gallery-header.module.css';
@@ -80,10 +80,10 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
   }));
   const feedback = () => hub.feedback('select');
   const actions: (ReactElement | false | undefined)[] = [
-    <ActionMenuButton
+    <ZvObjectMenuButton
       key="options"
       icon="more_vert"
-      label="گزینه‌های تصویر"
+      tooltip="گزینه‌های تصویر"
       actions={() => photoActions.actions(state.index)}
       onOpened={feedback}
       opener={(open) => state.setOptions(open)}
@@ -127,10 +127,10 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
       />
     ),
     target && (
-      <ActionMenuButton
+      <ZvObjectMenuButton
         key="share"
         icon="share"
-        label="اشتراک تصویر"
+        tooltip="اشتراک تصویر"
         actions={() => photoActions.shareActions(target, card)}
         onOpened={feedback}
       />

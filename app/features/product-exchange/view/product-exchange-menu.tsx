@@ -1,4 +1,4 @@
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -16,7 +16,6 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  useHub((hub) => [hub.favoriteIds.has(id), hub.isComparing(id)]);
   const share = async () => {
     if (!context.mounted) return;
     const { channels } = hub.platform;
@@ -29,7 +28,7 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
   return (
     <ZvObjectMenuButton
       tooltip="گزینه‌های محصول"
-      actions={[
+      actions={() => [
         ...exchange({
           label: 'نمایش کد QR کالا',
           icon: 'qr_code_2',

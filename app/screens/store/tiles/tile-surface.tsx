@@ -39,7 +39,7 @@ export function useTileSurface({
       {/* It stays when the mouse goes on to what it has opened, which else would come to nothing. */}
       {menu && (
         <div className={styles.menu} data-state={menu}>
-          <ZvObjectMenuButton actions={actions()} tooltip="گزینه‌های محصول" onOpened={feedback} />
+          <ZvObjectMenuButton actions={actions} tooltip="گزینه‌های محصول" onOpened={feedback} />
         </div>
       )}
     </div>
