@@ -5,6 +5,7 @@ import type { JsonValue } from '../../base/json.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import { ProductStory } from '../../features/stories/product-story.ts';
+import { storyProductOpener } from '../../features/stories/view/story-product-opener.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
@@ -89,15 +90,9 @@ export class StoryAlerts {
     const stories = ProductStory.fromFeed(feed, { now });
     const index = stories.findIndex((story) => story.canOpenFromAlert(id, now));
     if (index < 0) return false;
-    const openProduct = async (productId: number) => {
-      const product = await hub.loadProduct(productId, { allowSummary: false });
-      if (product.id !== productId || !product.isPublicCatalogItem) {
-        throw new StateError('Story product unavailable');
-      }
-      return () => {
-        if (this._isReady) pages.open({ kind: 'product', products: [product] });
-      };
-    };
+    const openProduct = storyProductOpener(hub, (product) => {
+      if (this._isReady) pages.open({ kind: 'product', products: [product] });
+    });
     pages.open({ kind: 'stories', stories, index, openProduct, clock });
     return true;
   }

@@ -1,10 +1,11 @@
 import { useMemo } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { systemClock } from '../../../base/clock.ts';
 import { ProductStory } from '../../../features/stories/product-story.ts';
 import { ZvProductStories } from '../../../features/stories/view/product-stories.tsx';
+import { storyProductOpener } from '../../../features/stories/view/story-product-opener.ts';
 import { useStore } from '../store-context.tsx';
-import { storyProductOpener } from './story-product.ts';
 
 const minute = 60_000;
 
@@ -18,6 +19,12 @@ export function HomeStories() {
     minutes: Math.floor(clock.now() / minute),
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels, { now: clock.now() }), [clock, feed]);
-  const onOpen = useMemo(() => storyProductOpener(store), [store]);
+  const onOpen = useMemo(() => {
+    const { hub, context } = store;
+    // Only while the shopper is still on the home tab.
+    return storyProductOpener(hub, (product) => {
+      if (context.mounted && hub.tab === StoreTab.home) store.openProduct(product, [product]);
+    });
+  }, [store]);
   return <ZvProductStories stories={stories} onOpen={onOpen} clock={clock} />;
 }
