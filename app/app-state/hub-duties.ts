@@ -197,7 +197,8 @@ export class HubDuties {
       reconnects: stored.reconnects,
     });
     this.recovery = new Recovery(this, { reconnects: stored.reconnects, reached: repository.http.reached });
-    for (const data of [this.live, this.identity, this.bootstrapLoad]) this.recovery.keep(data);
+    const { live, identity, bootstrapLoad, revalidation, watchedPage } = this;
+    for (const data of [live, identity, bootstrapLoad, revalidation, watchedPage]) this.recovery.keep(data);
     this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),

@@ -1,10 +1,11 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read-retry.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import type { FavoriteProducts } from '../collections/favorite-products.ts';
-import type { Recovery } from '../events/recovery.ts';
+import type { Healing } from '../events/recovery.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
@@ -23,7 +24,6 @@ interface Surroundings {
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'isShowing'>;
   readonly favoriteProducts: Pick<FavoriteProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
-  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly cart: Pick<CloudCart, 'lines' | 'invalidate'>;
   readonly isCartKeptByShop: boolean;
   readonly foreground: boolean;
@@ -60,7 +60,8 @@ const mostSingleLines = 5;
  * Revalidates what is stale as soon as somebody sees it: products one by one, the list as a whole. It counts as fresh
  * from the moment it is asked for, so that a change that comes meanwhile is read next. What has failed is retried.
  */
-export class CatalogRevalidation {
+export class CatalogRevalidation extends ChangeNotifier implements Healing {
+  isCutOff = false;
   private readonly _hub: Surroundings;
   private _isListingStale = false;
   private _isPageStale = false;
@@ -75,9 +76,9 @@ export class CatalogRevalidation {
   private _listingRun: Promise<void> | undefined;
   /** Throttles the list: until this is gone it takes no news, unless shopper or query are others by then. */
   private _listingRest: CatalogMoment | undefined;
-  private _isWaitingForShop = false;
 
   constructor(hub: Surroundings) {
+    super();
     this._hub = hub;
   }
 
@@ -109,6 +110,13 @@ export class CatalogRevalidation {
     if (listing) this._listingRest = undefined;
     this._isPageStale ||= pdp !== undefined && this._hub.watchedPage.isShowing(pdp);
     void this.readAll();
+  }
+
+  /** Takes up all that an outage may have cost. */
+  heal(): Promise<void> {
+    this.isCutOff = false;
+    this.resume({ ids: new Set(this._asked.keys()), listing: true, pdp: undefined });
+    return this.readAll();
   }
 
   /** The list could not be read in passing. */
@@ -245,13 +253,8 @@ export class CatalogRevalidation {
 
   /** Tries again soon, and then now and then until the shop answers. */
   private _retry(moment: CatalogMoment, work: { ids?: readonly number[]; listing?: boolean }): void {
-    const { readRetry, recovery } = this._hub;
-    readRetry.request(moment.context, work);
-    if (this._isWaitingForShop) return;
-    this._isWaitingForShop = true;
-    recovery.whenBack(() => {
-      this._isWaitingForShop = false;
-      this.resume({ ids: new Set(this._asked.keys()), listing: true, pdp: undefined });
-    });
+    this._hub.readRetry.request(moment.context, work);
+    this.isCutOff = true;
+    this.notifyListeners();
   }
 }

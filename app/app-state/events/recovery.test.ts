@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ChangeNotifier, ValueNotifier } from '../../base/change-notifier.ts';
 import { ConnectionError } from '../../base/errors.ts';
-import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { Recovery } from './recovery.ts';
@@ -15,49 +15,6 @@ function scene() {
   const hub = { clock, foreground: true };
   return { clock, reconnects, reached, hub, recovery: new Recovery(hub, { reconnects, reached }) };
 }
-
-test('what failed is read again when the line is back, once', async () => {
-  const { reconnects, reached, recovery } = scene();
-  let readings = 0;
-  recovery.whenBack(() => readings++);
-  const giveUp = recovery.whenBack(() => readings++);
-  giveUp();
-  reconnects.value++;
-  reconnects.value++;
-  expect(readings).toBe(1);
-  reached.value = false;
-  recovery.whenBack(() => readings++);
-  expect(readings).toBe(1);
-  reached.value = true;
-  expect(readings).toBe(2);
-});
-
-test('who gives up while others are called is not called any more', () => {
-  const { reconnects, recovery } = scene();
-  let readings = 0;
-  recovery.whenBack(() => giveUp());
-  const giveUp = recovery.whenBack(() => readings++);
-  reconnects.value++;
-  expect(readings).toBe(0);
-});
-
-test('a busy shop is asked at longer and longer intervals, and by nobody who is away', async () => {
-  const { clock, hub, recovery } = scene();
-  const asked: number[] = [];
-  const read = () => {
-    asked.push(clock.monotonic() / 1000);
-    recovery.whenBack(read);
-  };
-  recovery.whenBack(read);
-  await clock.advance(60_000);
-  expect(asked).toEqual([3, 9, 17, 25, 33, 41, 49, 57]);
-  hub.foreground = false;
-  await clock.advance(600_000);
-  expect(asked).toHaveLength(8);
-  hub.foreground = true;
-  recovery.tryNow();
-  expect(asked).toHaveLength(9);
-});
 
 /** Can be read as soon as `shop.isOpen`. */
 class Page extends ChangeNotifier {
@@ -77,6 +34,58 @@ class Page extends ChangeNotifier {
     this.notifyListeners();
   }
 }
+
+test('what failed is read again when the line is back, when the shopper returns or comes back to it', async () => {
+  const { reconnects, reached, hub, recovery } = scene();
+  const page = new Page({ isOpen: false });
+  const leave = recovery.keep(page);
+  await page.heal();
+  const readings: number[] = [];
+  const after = async (happen: () => void) => {
+    happen();
+    await settle();
+    readings.push(page.readings);
+  };
+  await after(() => reconnects.value++);
+  await after(() => (reached.value = false));
+  await after(() => (reached.value = true));
+  hub.foreground = false;
+  await after(() => recovery.tryNow());
+  hub.foreground = true;
+  await after(() => recovery.tryNow());
+  leave();
+  await after(() => recovery.tryNow());
+  await after(() => recovery.keep(page));
+  expect(readings).toEqual([2, 2, 3, 3, 4, 4, 5]);
+});
+
+test('a busy shop is asked at longer and longer intervals, and by nobody who is away', async () => {
+  const { clock, hub, recovery } = scene();
+  const page = new Page({ isOpen: false });
+  recovery.keep(page);
+  await page.heal();
+  const asked: number[] = [];
+  page.addListener(() => asked.push(clock.monotonic() / 1000));
+  await clock.advance(60_000);
+  expect(asked).toEqual([3, 9, 17, 25, 33, 41, 49, 57]);
+  hub.foreground = false;
+  await clock.advance(600_000);
+  expect(asked).toHaveLength(8);
+});
+
+test('one whose answer does not come holds up nobody', async () => {
+  const { clock, recovery } = scene();
+  const shop = { isOpen: false };
+  const [hanging, page] = [new Page(shop), new Page(shop)];
+  for (const data of [hanging, page]) {
+    recovery.keep(data);
+    await data.heal();
+  }
+  shop.isOpen = true;
+  hanging.heal = () => new Promise(() => undefined);
+  await clock.advance(10_000);
+  expect(page.isCutOff).toBe(false);
+});
 
 test('a page that is cut off reads again until it has everything, and not after it has gone', async () => {
   const { clock, recovery } = scene();

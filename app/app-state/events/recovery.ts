@@ -64,20 +64,6 @@ export class Recovery {
     };
   }
 
-  /** Calls `again` once, when it is worth trying; what fails then asks anew. Returns the function that ends that. */
-  whenBack(again: () => void): () => void {
-    const attempt = {
-      isCutOff: true,
-      heal: async () => {
-        this._reads.delete(attempt);
-        again();
-      },
-    };
-    this._reads.add(attempt);
-    this._arm();
-    return () => void this._reads.delete(attempt);
-  }
-
   /** Retries a single `read` for as long as it fails in passing and `isWanted`. */
   insist<T>(read: () => Promise<T>, isWanted: () => boolean): Promise<T> {
     const { promise, resolve, reject } = deferred<T>();

@@ -1,3 +1,4 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, ProductPageTarget } from '../../data/catalog-read-retry.ts';
 import { ProductDetails } from '../../data/product-details.ts';
@@ -5,7 +6,7 @@ import { isTransientCatalogFailure } from '../../data/shop-failures.ts';
 import { Product } from '../../domain/product.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import { familyIdOf, type ProductMemory } from '../catalog/product-memory.ts';
-import type { Recovery } from '../events/recovery.ts';
+import type { Healing } from '../events/recovery.ts';
 import type { PhotoPreparations } from './photo-preparations.ts';
 import type { ProductLoader } from './product-loader.ts';
 import type { ProductModels } from './product-models.ts';
@@ -24,7 +25,6 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh'>;
   readonly marks: CatalogMarks;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
-  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly clock: Clock;
   readonly foreground: boolean;
   readonly notify: () => void;
@@ -36,14 +36,14 @@ const refreshEvery = 300_000;
  * Keeps the product page on screen fresh: from the cache at once, then from the shop, and every five minutes. Late answers
  * for a page that was left are ignored.
  */
-export class WatchedPage {
+export class WatchedPage extends ChangeNotifier implements Healing {
   private readonly _hub: Surroundings;
   private _view: PageView | undefined;
   private _shownId: number | undefined;
   private _timer: Timer | undefined;
-  private _stopWaiting: (() => void) | undefined;
 
   constructor(hub: Surroundings) {
+    super();
     this._hub = hub;
   }
 
@@ -59,6 +59,11 @@ export class WatchedPage {
   /** The product to which everything on the page belongs. */
   get familyId(): number | undefined {
     return this._view && this._familyOf(this._view.product);
+  }
+
+  /** Something on the page could not be read in passing. */
+  get isCutOff(): boolean {
+    return this.keys.some((key) => isTransientCatalogFailure(this._hub.details.readError(key)));
   }
 
   watch(page: object, product: Product, selected: number | undefined): void {
@@ -82,7 +87,6 @@ export class WatchedPage {
     if (this._view?.page !== page) return;
     this._view = undefined;
     this._shownId = undefined;
-    this._stopWaiting?.();
     this._timer?.cancel();
     this._timer = undefined;
   }
@@ -105,13 +109,13 @@ export class WatchedPage {
     const moment = this._hub.marks.now();
     const view = this._view;
     await this.refresh();
-    if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id)) return;
-    const { details, readRetry, recovery } = this._hub;
-    const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
-    if (!hasPassingFailure) return;
-    readRetry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
-    this._stopWaiting?.();
-    this._stopWaiting = recovery.whenBack(() => void this.refreshWithRetry());
+    if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id) || !this.isCutOff) return;
+    this._hub.readRetry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
+    this.notifyListeners();
+  }
+
+  heal(): Promise<void> {
+    return this.refreshWithRetry();
   }
 
   /** The shopper asks again for models that could not be read. */
