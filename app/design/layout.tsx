@@ -5,7 +5,13 @@ import { useScaledText } from '../toolkit/device.tsx';
 import styles from './layout.module.css';
 
 /** Limits the width of texts and forms, so that they stay readable on wide screens. */
-export function ZvReadableColumn({ maxWidth, children }: { maxWidth?: number; children: ReactNode }) {
+export function ZvReadableColumn({
+  maxWidth,
+  children,
+}: {
+  maxWidth?: number | undefined;
+  children: ReactNode;
+}) {
   return (
     <div
       className={styles.column}

@@ -1,19 +1,16 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
-import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
-import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -62,63 +59,60 @@ function AddressBook(props: SavedAddressesScreenProps) {
   }, [position, pending, error]);
   const ways = useAddressWays(state, props);
   return (
-    <div className={styles.page}>
-      <AppBar title={selecting ? 'انتخاب نشانی' : 'نشانی‌های من'} />
-      <PageProgress busy={busy} label="در حال دریافت نشانی‌ها" />
-      <PullToRefresh position={position} onRefresh={() => state.run()} className={styles.list ?? ''}>
-        <LazyScroller position={position}>
-          <ZvReadableColumn>
-            <div className={styles.content}>
-              {error !== undefined && (
-                <div className={styles.error}>
-                  <p role="alert">{error}</p>
-                  <Button variant="text" icon="refresh" busy={busy} onClick={() => void state.run()}>
-                    تلاش دوباره
-                  </Button>
-                </div>
-              )}
-              {pending && (
-                <Button variant="outlined" icon="sync" busy={busy} onClick={() => void ways.settle()}>
-                  بررسی نتیجه ذخیره قبلی
-                </Button>
-              )}
-              {list?.items.length === 0 && <p className={styles.nothing}>هنوز نشانی ذخیره‌شده‌ای ندارید.</p>}
-              {list && (
-                <LazyList
-                  items={list.items}
-                  keyOf={({ id }) => id}
-                  tile={(address) => (
-                    <Card className={styles.address}>
-                      <ListTile
-                        leading={address.location ? 'pin_drop' : 'location_on'}
-                        title={address.label}
-                        subtitle={address.summary}
-                        disabled={busy || pending}
-                        onPress={() => ways.choose(address)}
-                      />
-                      <ZvObjectMenuButton
-                        tooltip={`کارهای نشانی ${address.label}`}
-                        disabled={pending}
-                        busy={busy}
-                        actions={() => ways.actionsFor(list, address)}
-                      />
-                    </Card>
-                  )}
-                  gap={12}
-                  estimate={94}
-                  label="نشانی‌ها"
+    <ZvListPage
+      title={selecting ? 'انتخاب نشانی' : 'نشانی‌های من'}
+      loading={busy && 'در حال دریافت نشانی‌ها'}
+      onRefresh={() => state.run()}
+      position={position}
+    >
+      <div className={styles.content}>
+        {error !== undefined && (
+          <div className={styles.error}>
+            <p role="alert">{error}</p>
+            <Button variant="text" icon="refresh" busy={busy} onClick={() => void state.run()}>
+              تلاش دوباره
+            </Button>
+          </div>
+        )}
+        {pending && (
+          <Button variant="outlined" icon="sync" busy={busy} onClick={() => void ways.settle()}>
+            بررسی نتیجه ذخیره قبلی
+          </Button>
+        )}
+        {list?.items.length === 0 && <p className={styles.nothing}>هنوز نشانی ذخیره‌شده‌ای ندارید.</p>}
+        {list && (
+          <LazyList
+            items={list.items}
+            keyOf={({ id }) => id}
+            tile={(address) => (
+              <Card className={styles.address}>
+                <ListTile
+                  leading={address.location ? 'pin_drop' : 'location_on'}
+                  title={address.label}
+                  subtitle={address.summary}
+                  disabled={busy || pending}
+                  onPress={() => ways.choose(address)}
                 />
-              )}
-              {list && !pending && (
-                <Button icon="add_location" busy={busy} onClick={() => void ways.edit()}>
-                  افزودن نشانی
-                </Button>
-              )}
-            </div>
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-    </div>
+                <ZvObjectMenuButton
+                  tooltip={`کارهای نشانی ${address.label}`}
+                  disabled={pending}
+                  busy={busy}
+                  actions={() => ways.actionsFor(list, address)}
+                />
+              </Card>
+            )}
+            gap={12}
+            estimate={94}
+            label="نشانی‌ها"
+          />
+        )}
+        {list && !pending && (
+          <Button icon="add_location" busy={busy} onClick={() => void ways.edit()}>
+            افزودن نشانی
+          </Button>
+        )}
+      </div>
+    </ZvListPage>
   );
 }
 

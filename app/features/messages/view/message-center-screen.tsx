@@ -4,19 +4,15 @@ import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { systemClock, type Timer } from '../../../base/clock.ts';
 import { intValue, type JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import { ZvRaisedSurface, ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvRaisedSurface } from '../../../design/layout.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
-import { PageProgress } from '../../../design/page-progress.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { NewsList } from '../../../toolkit/lists/news-list.tsx';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
@@ -44,7 +40,6 @@ function MessageCenter() {
   const { auth, platform } = useAppState();
   const context = useViewContext();
   const stack = usePageStack();
-  const [position] = useState(() => new ListPosition());
   const center = usePageData(
     () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
     (center) => void center.initialize(),
@@ -64,36 +59,31 @@ function MessageCenter() {
   const loadMore = useCallback(() => void center.loadMore(), [center]);
   const { loading, items, schema } = useListenable(center);
   return (
-    <div className={styles.page}>
-      <AppBar
-        title="پیام‌های پشتیبانی"
-        actions={
-          <IconButton
-            icon="refresh"
-            label="تازه‌سازی پیام‌ها"
-            busy={loading}
-            onClick={() => void center.refresh()}
-          />
-        }
-      />
-      <PageProgress busy={loading} label="در حال دریافت گفت‌وگوها" />
-      <PullToRefresh position={position} onRefresh={() => center.refresh()} className={styles.list ?? ''}>
-        <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
-          <ZvReadableColumn>
-            <Content center={center} onOpen={open} />
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-      {schema.canCreate && items.length > 0 && (
-        <div className={styles.foot}>
-          <ZvReadableColumn>
-            <Button icon="edit" wide onClick={() => void open()}>
-              پیام تازه
-            </Button>
-          </ZvReadableColumn>
-        </div>
-      )}
-    </div>
+    <ZvListPage
+      title="پیام‌های پشتیبانی"
+      actions={
+        <IconButton
+          icon="refresh"
+          label="تازه‌سازی پیام‌ها"
+          busy={loading}
+          onClick={() => void center.refresh()}
+        />
+      }
+      loading={loading && 'در حال دریافت گفت‌وگوها'}
+      onRefresh={() => center.refresh()}
+      onNearEnd={loadMore}
+      nearEnd={nearEnd}
+      foot={
+        schema.canCreate &&
+        items.length > 0 && (
+          <Button icon="edit" wide onClick={() => void open()}>
+            پیام تازه
+          </Button>
+        )
+      }
+    >
+      <Content center={center} onOpen={open} />
+    </ZvListPage>
   );
 }
 

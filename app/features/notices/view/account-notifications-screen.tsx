@@ -1,18 +1,13 @@
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { persianDateTime } from '../../../base/persian-dates.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import { ZvReadableColumn } from '../../../design/layout.tsx';
-import { PageProgress } from '../../../design/page-progress.tsx';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { NewsList } from '../../../toolkit/lists/news-list.tsx';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { Notice } from '../notice.ts';
@@ -32,7 +27,6 @@ export function AccountNotificationsScreen({ eventId }: { readonly eventId?: str
 function AccountNotifications({ eventId }: { eventId: string | undefined }) {
   const hub = useAppState();
   const pages = usePages();
-  const [position] = useState(() => new ListPosition());
   const state = usePageData(
     () =>
       new AccountNotificationsState(
@@ -47,17 +41,13 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
   );
   const isLoading = useListenable(state, ({ loading }) => loading);
   return (
-    <div className={styles.page}>
-      <AppBar title="اعلان‌های من" />
-      <PageProgress busy={isLoading} label="در حال دریافت اعلان‌ها" />
-      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
-        <LazyScroller position={position}>
-          <ZvReadableColumn>
-            <Notifications state={state} />
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-    </div>
+    <ZvListPage
+      title="اعلان‌های من"
+      loading={isLoading && 'در حال دریافت اعلان‌ها'}
+      onRefresh={() => state.load()}
+    >
+      <Notifications state={state} />
+    </ZvListPage>
   );
 }
 

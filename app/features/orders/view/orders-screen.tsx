@@ -1,15 +1,10 @@
-import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { NewsList } from '../../../toolkit/lists/news-list.tsx';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
 import type { Order } from '../order.ts';
@@ -28,23 +23,15 @@ export function OrdersScreen() {
 
 function Orders() {
   const { auth } = useAppState();
-  const [position] = useState(() => new ListPosition());
   const state = usePageData(
     () => new OrdersState(auth),
     (state) => void state.load(),
     ['orders'],
   );
   return (
-    <div className={styles.page}>
-      <AppBar title="سفارش‌های من" />
-      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
-        <LazyScroller position={position}>
-          <ZvReadableColumn>
-            <OrderList state={state} />
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-    </div>
+    <ZvListPage title="سفارش‌های من" onRefresh={() => state.load()}>
+      <OrderList state={state} />
+    </ZvListPage>
   );
 }
 

@@ -1,16 +1,11 @@
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import { ZvReadableColumn } from '../../../design/layout.tsx';
-import { PageProgress } from '../../../design/page-progress.tsx';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { NewsList } from '../../../toolkit/lists/news-list.tsx';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { RequestDraftStore } from '../request-draft-store.ts';
@@ -32,7 +27,6 @@ export function RequestHistoryScreen() {
 
 function RequestHistory() {
   const { auth, platform } = useAppState();
-  const [position] = useState(() => new ListPosition());
   const history = usePageData(
     () => new RequestHistoryState(new AuthRequestGateway(auth), new RequestDraftStore(platform.secureStore)),
     (history) => void history.restore(),
@@ -41,17 +35,15 @@ function RequestHistory() {
   const loadMore = useCallback(() => void history.load({ more: true }), [history]);
   const isBusy = useListenable(history, ({ loading, loadingMore }) => loading || loadingMore);
   return (
-    <div className={styles.page}>
-      <AppBar title="درخواست‌های من" />
-      <PageProgress busy={isBusy} label="در حال دریافت درخواست‌ها" />
-      <PullToRefresh position={position} onRefresh={() => history.load()} className={styles.list ?? ''}>
-        <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
-          <ZvReadableColumn>
-            <Content history={history} />
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-    </div>
+    <ZvListPage
+      title="درخواست‌های من"
+      loading={isBusy && 'در حال دریافت درخواست‌ها'}
+      onRefresh={() => history.load()}
+      onNearEnd={loadMore}
+      nearEnd={nearEnd}
+    >
+      <Content history={history} />
+    </ZvListPage>
   );
 }
 

@@ -1,19 +1,13 @@
-import { useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { CurrencyFlag } from '../../../design/currency-flag.tsx';
-import { ZvReadableColumn } from '../../../design/layout.tsx';
-import { PageProgress } from '../../../design/page-progress.tsx';
+import { ZvListPage } from '../../../design/list-page.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { moneyText } from '../../../domain/currency.ts';
 import type { StoreRate } from '../../../domain/store-rates.ts';
 import { onResume } from '../../../platform/follow-state.ts';
-import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { ListPosition } from '../../../toolkit/lists/list-position.ts';
-import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ManagedStoreValue } from '../../administration/view/managed-store-value.tsx';
 import { StoreRatesState } from '../store-rates-state.ts';
@@ -22,7 +16,6 @@ import styles from './store-rates-screen.module.css';
 /** The exchange rates on which the shop's Toman prices stand. */
 export function StoreRatesScreen() {
   const hub = useAppState();
-  const [position] = useState(() => new ListPosition());
   const state = usePageData(
     () =>
       new StoreRatesState({
@@ -37,20 +30,15 @@ export function StoreRatesScreen() {
   );
   const { loading } = useListenable(state);
   return (
-    <div className={styles.page}>
-      <AppBar
-        title="نرخ ارز فروشگاه"
-        actions={<IconButton icon="refresh" label="تازه‌سازی" busy={loading} onClick={state.signal} />}
-      />
-      <PageProgress busy={loading} label="در حال دریافت نرخ جاری" />
-      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
-        <LazyScroller position={position}>
-          <ZvReadableColumn maxWidth={620}>
-            <Rates state={state} />
-          </ZvReadableColumn>
-        </LazyScroller>
-      </PullToRefresh>
-    </div>
+    <ZvListPage
+      title="نرخ ارز فروشگاه"
+      actions={<IconButton icon="refresh" label="تازه‌سازی" busy={loading} onClick={state.signal} />}
+      loading={loading && 'در حال دریافت نرخ جاری'}
+      onRefresh={() => state.load()}
+      maxWidth={620}
+    >
+      <Rates state={state} />
+    </ZvListPage>
   );
 }
 
