@@ -14,9 +14,8 @@ export interface PageData extends Healing {
 type Begin<T> = (data: T) => void | (() => void);
 
 /**
- * Holds what a page reads of the shop for as long as the page is there. `begin` starts it, and may give what is to be
- * done at its end. What the shop could not be asked for is read again by itself, and so is what `news` concern, once
- * the page is seen: no page has to think of it.
+ * The view model of a page, created and disposed with it. `begin` starts it, and may return a clean-up. While the page is
+ * seen, it is revalidated by itself: after an outage, and when there is `news` of these kinds.
  */
 export function usePageData<T extends PageData>(
   create: () => T,

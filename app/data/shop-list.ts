@@ -14,8 +14,8 @@ export interface ListedPage<Item> {
 }
 
 /**
- * Paginated list. News bring the first page anew and leave the shopper at her place, as long as that makes no gap; when
- * she asks for it herself, the list begins anew.
+ * Paginated list. Revalidating brings the first page anew and leaves the shopper at her place, as long as that makes no
+ * gap; when she loads it herself, the list begins anew.
  */
 export abstract class ShopList<
   Item,

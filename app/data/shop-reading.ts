@@ -3,8 +3,8 @@ import { type Deferred, deferred } from '../base/deferred.ts';
 import { isPassing } from './shop-failures.ts';
 
 /**
- * What a page shows of the shop, stale while revalidate: the last answer stays until there is a newer one.
- * `usePageData` tells it of news and outages.
+ * Base class of what a page reads of the shop, stale while revalidate: the last answer stays until there is a newer one.
+ * `usePageData` has it revalidated.
  */
 export abstract class ShopReading<Answer> extends ChangeNotifier {
   private _isCutOff = false;
@@ -16,7 +16,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   private _isAwaited = true;
   /** Ends with the newest question. */
   private _reading: Deferred<void> | undefined;
-  /** The one question that leaves after it, for all news until then. */
+  /** Ends with the one question that leaves after it. */
   private _renewal: Promise<void> | undefined;
 
   /** Whoever reads this is still there: otherwise the shop is not asked, and what it has answered is not shown. */
@@ -31,7 +31,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Why nothing came, in the shopper's words. */
   protected abstract explain(error: unknown): string;
 
-  /** Nothing came. */
+  /** Nothing came: for what that changes besides the words. */
   protected miss(_error: unknown): void {}
 
   /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
@@ -48,7 +48,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     return this._isAwaited && this._mayRead;
   }
 
-  /** The shopper asks: a new question leaves at once, also when an older one still hangs. */
+  /** Reads it for the shopper, who waits. A new question leaves at once, also when an older one still hangs. */
   load(): Promise<void> {
     if (!this._mayRead) return Promise.resolve();
     this._isAwaited = true;
@@ -58,7 +58,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     return reading;
   }
 
-  /** There are news: reads once more after what is under way, and shows nothing of that until the answer is there. */
+  /** Revalidates unnoticed: one more question leaves after the one under way, however often it is asked for. */
   renew(): Promise<void> {
     this._renewal ??= Promise.resolve(this.reading).then(() => {
       this._renewal = undefined;
@@ -67,7 +67,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     return this._renewal;
   }
 
-  /** Reads what an outage has cut off. */
+  /** Recovers from an outage. */
   heal(): Promise<void> {
     return this.renew();
   }
