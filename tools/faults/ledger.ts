@@ -68,9 +68,13 @@ export class Ledger {
         this.report('doubled', `edit ${edit.id} has counted and waits to be sent again`);
       }
     }
+    const carts = readCarts(text);
     for (const edit of edits) {
       if (waiting.has(edit.id) || edit.state === 'over') continue;
-      if (edit.countedIn !== undefined || this._isReplaced(edit) || this._isUndone(edit)) edit.state = 'over';
+      // After a refusal only what the cart does not have yet is sent again.
+      const isThere = Math.max(0, ...carts.map((cart) => cart.get(edit.product) ?? 0)) === edit.quantity;
+      const isSettled = edit.countedIn !== undefined || this._isReplaced(edit) || this._isUndone(edit);
+      if (isSettled || isThere) edit.state = 'over';
       else if (edit.state === 'stored') this.report('lost', `edit ${edit.id} is gone from the phone`);
     }
   }
@@ -168,6 +172,16 @@ export class Ledger {
     }
     return waiting;
   }
+}
+
+/** What the shop has said last of each cart on the phone. */
+function readCarts(text: string): Quantities[] {
+  return Object.values(objectMap(objectMap(JSON.parse(text)).accounts)).map(
+    (record) =>
+      new Map(
+        objectList(objectMap(record).items).map(({ id, quantity }) => [intValue(id), intValue(quantity)]),
+      ),
+  );
 }
 
 function editId(entry: unknown): number {
