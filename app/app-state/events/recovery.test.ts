@@ -3,6 +3,8 @@ import { ChangeNotifier, ValueNotifier } from '../../base/change-notifier.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import { StoreException } from '../../data/store-exception.ts';
+import { ViewPlace } from '../../toolkit/pages/view-place.ts';
+import { whileSeen } from '../../toolkit/pages/while-seen.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { Recovery } from './recovery.ts';
 
@@ -101,6 +103,19 @@ test('a page that is cut off reads again until it has everything, and not after 
   shop.isOpen = true;
   await clock.advance(600_000);
   expect([page.readings, page.isCutOff]).toEqual([4, false]);
+});
+
+test('a page that nobody sees asks for nothing, and reads at once when it is seen again', async () => {
+  const { clock, recovery } = scene();
+  const page = new Page({ isOpen: false });
+  const place = new ViewPlace();
+  whileSeen(place, () => recovery.keep(page));
+  await page.heal();
+  place.set({ offstage: true, still: false });
+  await clock.advance(60_000);
+  expect(page.readings).toBe(1);
+  place.set({ offstage: false, still: false });
+  expect(page.readings).toBe(2);
 });
 
 test('of ten pages one asks the busy shop for all, and all are there within 10 s after that has time', async () => {
