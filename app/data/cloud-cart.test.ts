@@ -376,6 +376,24 @@ describe('the guest and the account', () => {
     expect([phone.atShop, phone.cart.checkoutReady]).toEqual([{ [second]: 1 }, true]);
   });
 
+  test('an edit that waits in the account outlives what the guest has taken out', async () => {
+    await phone.signIn();
+    await phone.cart.initialize();
+    phone.onRequest = () => Promise.reject(new ConnectionError('offline'));
+    phone.set(first, 1);
+    await phone.clock.advance(1000);
+    await phone.auth.logout();
+    phone.onRequest = (_, ask) => ask();
+    phone.set(first, 3);
+    await phone.clock.advance(10_000);
+    phone.shop.faults.plan('PATCH /app-api/cart', { kind: 'refuse', status: 422 }, 2);
+    phone.set(first, 0);
+    await phone.clock.advance(1000);
+    await phone.signIn();
+    await phone.clock.advance(10_000);
+    expect(phone.quantities).toEqual({ [first]: 1 });
+  });
+
   test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
     await phone.cart.initialize();
     phone.set(first, 1);

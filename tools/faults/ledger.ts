@@ -19,11 +19,19 @@ interface Edit {
   readonly product: number;
   readonly before: number;
   readonly quantity: number;
+  /** The quantity that the phone has stored for the line, with what was merged into it. */
+  wanted: number;
   /** "made" until the phone has stored it; "over" when it has counted, or a later decision took its place. */
   state: 'made' | 'stored' | 'over';
   /** The batch in which it travels. */
   operation: string | undefined;
   countedIn: string | undefined;
+}
+
+/** An edit as a phone has stored it. */
+interface Waiting {
+  readonly operation: string | undefined;
+  readonly quantity: number;
 }
 
 export type Quantities = ReadonlyMap<number, number>;
@@ -53,7 +61,13 @@ export class Ledger {
   }
 
   edited(edit: Pick<Edit, 'id' | 'phone' | 'product' | 'before' | 'quantity'>): void {
-    this._edits.push({ ...edit, state: 'made', operation: undefined, countedIn: undefined });
+    this._edits.push({
+      ...edit,
+      wanted: edit.quantity,
+      state: 'made',
+      operation: undefined,
+      countedIn: undefined,
+    });
   }
 
   /** The phone has stored its carts: nothing may be missing that it had stored before. */
@@ -61,8 +75,10 @@ export class Ledger {
     const waiting = this._readWaiting(text);
     const edits = this._edits.filter((edit) => edit.phone === phone);
     for (const edit of edits) {
-      if (!waiting.has(edit.id)) continue;
-      edit.operation = waiting.get(edit.id);
+      const entry = waiting.get(edit.id);
+      if (!entry) continue;
+      edit.operation = entry.operation;
+      edit.wanted = entry.quantity;
       if (edit.state === 'made') edit.state = 'stored';
       if (edit.countedIn !== undefined && edit.countedIn !== edit.operation) {
         this.report('doubled', `edit ${edit.id} has counted and waits to be sent again`);
@@ -72,9 +88,14 @@ export class Ledger {
     for (const edit of edits) {
       if (waiting.has(edit.id) || edit.state === 'over') continue;
       // After a refusal only what the cart does not have yet is sent again.
-      const isThere = Math.max(0, ...carts.map((cart) => cart.get(edit.product) ?? 0)) === edit.quantity;
+      const isThere = Math.max(0, ...carts.map((cart) => cart.get(edit.product) ?? 0)) === edit.wanted;
+      // A guest's edit that moves into the account becomes one with the edit of the same line that waits there.
+      const isMerged = edits.some(
+        ({ id, product, quantity, wanted }) =>
+          product === edit.product && waiting.has(id) && wanted !== quantity,
+      );
       const isSettled = edit.countedIn !== undefined || this._isReplaced(edit) || this._isUndone(edit);
-      if (isSettled || isThere) edit.state = 'over';
+      if (isSettled || isThere || isMerged) edit.state = 'over';
       else if (edit.state === 'stored') this.report('lost', `edit ${edit.id} is gone from the phone`);
     }
   }
@@ -160,15 +181,17 @@ export class Ledger {
   }
 
   /** Every edit in the stored carts, with the batch in which it travels. */
-  private _readWaiting(text: string): Map<number, string | undefined> {
-    const waiting = new Map<number, string | undefined>();
+  private _readWaiting(text: string): Map<number, Waiting> {
+    const waiting = new Map<number, Waiting>();
+    const add = (entry: unknown, operation?: string) =>
+      waiting.set(editId(entry), { operation, quantity: intValue(objectMap(entry).quantity) });
     for (const record of Object.values(objectMap(objectMap(JSON.parse(text)).accounts))) {
       const { pending, flight } = objectMap(record);
-      for (const edit of Object.values(objectMap(pending))) waiting.set(editId(edit), undefined);
+      for (const edit of Object.values(objectMap(pending))) add(edit);
       const { operation_id: operation, local } = objectMap(flight);
       if (typeof operation !== 'string') continue;
       this._storedBatches.add(operation);
-      for (const edit of Object.values(objectMap(local))) waiting.set(editId(edit), operation);
+      for (const edit of Object.values(objectMap(local))) add(edit, operation);
     }
     return waiting;
   }

@@ -87,8 +87,9 @@ export class CartExchange {
       });
       this._accept(account, { body, catalogGeneration: 0 });
       for (const [id, edit] of record.edits) {
-        const { product } = account.edits.get(id) ?? edit;
-        const { quantity, base_quantity: baseQuantity } = edit;
+        const { product, quantity, base_quantity } = edit;
+        // A quantity that waits in the account knows nothing of the pieces that have just moved there.
+        const baseQuantity = account.edits.has(id) ? 0 : base_quantity;
         account.changeUnseen({ product: new Product({ ...product, id }), quantity, baseQuantity });
       }
     } catch (error) {
