@@ -112,6 +112,7 @@ export class Recovery {
   }
 
   private async _heal(read: Read): Promise<void> {
+    if (this._underWay.has(read)) return; // who leaves a page and comes back finds it trying
     const { isCutOff: wasCutOff } = read;
     this._reads.delete(read);
     this._reads.add(read);
