@@ -50,6 +50,11 @@ export class Keys {
     await this.press('button', new RegExp(`^${name}`), told);
   }
 
+  /** Whoever goes by keys may look, too. */
+  async see(thing: Locator, name: Name): Promise<void> {
+    if (!(await thing.evaluate(isInSight))) throw new Error(`${nameOf(name)} is out of sight`);
+  }
+
   /** Waits until all is heard that is to be told of `deed`. */
   async hear(deed: string, { told = [] }: Told, act: () => Promise<unknown>): Promise<void> {
     const { heard } = this._ear;
@@ -81,6 +86,7 @@ export class Keys {
     }
     // Those on the way are no news.
     await this.page.waitForTimeout(restMs);
+    await this.see(this.page.locator(':focus'), name);
   }
 }
 
@@ -88,4 +94,14 @@ const nameOf = (name: Name) => (typeof name === 'string' ? name : name.source);
 
 function hasFocus(controls: Locator): Promise<boolean> {
   return controls.evaluateAll((all) => all.some((control) => control === document.activeElement));
+}
+
+/** Runs in the page: nothing but a message, which soon goes, lies over the middle of it. */
+function isInSight(thing: Element): boolean {
+  const { x, y, width, height } = thing.getBoundingClientRect();
+  const [top] = document
+    .elementsFromPoint(x + width / 2, y + height / 2)
+    .filter((other) => other.closest('[data-key=zv-toast-surface]')?.contains(thing) ?? true);
+  const whole = thing.closest('label') ?? thing;
+  return top !== undefined && (whole.contains(top) || top.contains(whole));
 }

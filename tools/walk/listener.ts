@@ -26,6 +26,8 @@ async function signIn(keys: Keys): Promise<void> {
 
 async function fillCart(keys: Keys): Promise<void> {
   await keys.tab('جستجو');
+  await keys.press('button', 'حذف عکس‌دار', { told: ['محصول پیدا شد »'] });
+  await keys.tab('جستجو'); // the field stands above the filters
   for (const part of ['HC-SR04', 'MB-102']) {
     await keys.write('searchbox', /./, part, { told: ['« 1 محصول پیدا شد »'] });
     await keys.press('button', new RegExp(part), { told: [part] });
@@ -62,6 +64,7 @@ async function converse(keys: Keys, walker: Walker): Promise<void> {
   const answer = 'فردا می‌فرستیم.';
   await keys.hear('An answer', { told: [`« پشتیبانی زلورا: ${answer}`] }, () => support({ answer }));
   await keys.write('textbox', 'پیام', 'سپاس');
+  await keys.see(keys.page.getByText(answer, { exact: true }), answer);
   await keys.press('button', 'ارسال پیام', { told: ['→ article: ', '« پیام ارسال شد. »'] });
   await keys.write('textbox', 'پیام', 'راستی');
   const closed = { told: ['→ group: ادامه گفت‌وگو'] };
