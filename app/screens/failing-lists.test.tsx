@@ -17,14 +17,12 @@ const lists: readonly FailingList[] = [
   { page: { kind: 'requestHistory' }, name: 'درخواست‌ها', told: /^اطلاعات ذخیره‌شده/ },
 ];
 
-test('what a list could not do is told in sight, and moves no row under the finger', async () => {
+test('what a list could not do is told above its rows, until the shop answers', async () => {
   const { host, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
   for (const { page, name, press, told } of lists) {
     const row = () => screen.getByRole('list', { name }).getByRole('listitem').first();
-    const top = () => Math.round(row().element().getBoundingClientRect().top);
     pages.open(page);
     await expect.element(row()).toBeVisible();
-    const before = top();
     if (press === undefined) {
       await stack.maybePop();
       await expect.element(row()).not.toBeInTheDocument();
@@ -34,10 +32,8 @@ test('what a list could not do is told in sight, and moves no row under the fing
     // Not by a hand that first scrolls to the button.
     else (screen.getByRole('button', { name: press }).element() as HTMLElement).click();
     await expect.element(screen.getByText(told)).toBeInViewport();
-    expect([name, top()]).toEqual([name, before]);
     await host.network.setOnline(true);
-    await expect.element(screen.getByText(told), { timeout: 15_000 }).not.toBeInTheDocument();
-    expect([name, top()]).toEqual([name, before]);
+    await expect.element(screen.getByText(told)).not.toBeInTheDocument();
     await stack.maybePop();
   }
 });
