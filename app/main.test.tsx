@@ -254,7 +254,7 @@ test('a new shopper who taps through the welcome without reading it is not held 
   const next = page.getByRole('button', { name: 'ادامه' });
   await expect.element(next).toBeVisible();
   const finger = new HastyFinger();
-  await finger.tap(next.element());
+  await finger.tap(next);
   await expect.element(page.getByRole('img', { name: 'صفحه ۲ از ۳' })).toBeVisible();
   await finger.again(450);
   await expect.element(page.getByRole('button', { name: 'ورود به فروشگاه' })).toBeVisible();

@@ -237,7 +237,7 @@ test('quick taps on the buy button do not press what has taken its place, but on
   await expect.element(more).toBeVisible();
   for (let tap = 0; tap < 3; tap++) await finger.again(200);
   expect(asked).toEqual([1]);
-  await finger.tap(more.element());
+  await finger.tap(more);
   await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۲');
   await finger.again(100);
   expect(asked).toEqual([1, 2, 3]);

@@ -56,7 +56,7 @@ const steps: Readonly<Record<string, Step>> = {
     await screen.getByRole('checkbox').click();
     await expect.element(button('ثبت سفارش')).toBeEnabled();
     for (const twice of pauses) {
-      await finger.tap(button('ویرایش مرحله قبل').element());
+      await finger.tap(button('ویرایش مرحله قبل'));
       await twice(button('ادامه'), button('ثبت سفارش'));
     }
     await expect.element(button('ثبت سفارش')).toBeEnabled();
@@ -74,7 +74,7 @@ const steps: Readonly<Record<string, Step>> = {
     await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
     await screen.getByRole('checkbox').click();
     for (const twice of pauses) {
-      await finger.tap(button('مرحله قبل').element());
+      await finger.tap(button('مرحله قبل'));
       await twice(button('ادامه'), button('تأیید و ثبت درخواست'));
     }
   },
@@ -128,6 +128,8 @@ const steps: Readonly<Record<string, Step>> = {
       await expect.element(screen.getByText('به علاقه‌ها اضافه شد.')).toBeVisible();
       await twice(undo, screen.getByText('از علاقه‌ها حذف شد.'));
       expect(hub.favoriteIds.size).toBe(0);
+      await screen.getByRole('button', { name: 'بستن پیام' }).click();
+      await expect.element(undo).not.toBeInTheDocument();
     }
   },
 
@@ -206,7 +208,7 @@ test.each(Object.entries(steps))('an impatient finger stays before %s', async (_
       async (button, brings) => {
         await expect.element(button).toBeEnabled();
         presses = 0;
-        await finger.tap(button.element());
+        await finger.tap(button);
         await expect.element(brings).toBeVisible();
         await finger.again(pause);
         expect(presses).toBe(1);

@@ -1,4 +1,4 @@
-import { cdp } from 'vitest/browser';
+import { cdp, type Locator } from 'vitest/browser';
 
 interface Touches {
   send(method: 'Input.dispatchTouchEvent', argument: object): Promise<void>;
@@ -62,9 +62,9 @@ export class HastyFinger {
   private _spot = { x: 0, y: 0 };
   private _last = 0;
 
-  /** Taps in the middle of an element, or so far from its edge. It has had a look before, unless `at` says when it taps. */
-  async tap(element: Element, { x, at }: { x?: number; at?: number } = {}): Promise<void> {
-    const { left, top, width, height } = await restingPlace(element);
+  /** Taps in the middle of a thing, or so far from its edge. It has had a look before, unless `at` says when it taps. */
+  async tap(thing: Element | Locator, { x, at }: { x?: number; at?: number } = {}): Promise<void> {
+    const { left, top, width, height } = await restingPlace(thing);
     this._spot = { x: left + (x ?? width / 2), y: top + height / 2 };
     await this._tapAt(at ?? Math.max(this._last, performance.now()) + 1000);
   }
@@ -87,17 +87,25 @@ export class HastyFinger {
   }
 }
 
-/** Where an element lies once it has come to rest, and a finger reaches it: a page that is coming in takes none. */
-async function restingPlace(element: Element): Promise<DOMRect> {
-  for (let before = element.getBoundingClientRect(), stays = 0; ; ) {
+/**
+ * Where a thing lies once it has come to rest, and a finger reaches it: a page that is coming in takes none. What a
+ * locator names may be drawn anew meanwhile.
+ */
+async function restingPlace(thing: Element | Locator): Promise<DOMRect> {
+  for (let before: DOMRect | undefined, stays = 0; ; ) {
     await new Promise(requestAnimationFrame);
-    const place = element.getBoundingClientRect();
-    const { x, y, width, height } = place;
-    const isInReach = element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-    stays = isInReach && x === before.x && y === before.y ? stays + 1 : 0;
-    if (stays === 3) return place;
+    if (thing instanceof Element && !thing.isConnected) throw new Error('What was to be tapped has gone');
+    const elements = thing instanceof Element ? [thing] : thing.elements();
+    const place = elements.find(isInReach)?.getBoundingClientRect();
+    stays = place && place.x === before?.x && place.y === before.y ? stays + 1 : 0;
+    if (place && stays === 3) return place;
     before = place;
   }
+}
+
+function isInReach(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }
 
 function send(type: string, touchPoints: readonly object[], time?: number): Promise<void> {

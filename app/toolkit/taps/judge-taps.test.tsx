@@ -77,18 +77,18 @@ test.each([
   const pressed: string[] = [];
   const { finger, screen } = await open(<Steps {...steps} pressed={pressed} />);
   const button = screen.getByRole('button');
-  await finger.tap(button.element());
+  await finger.tap(button);
   // Each tap makes it blind anew, also on a phone that counts no taps.
   for (const after of [100, 200, 280, 280]) await finger.again(after);
   expect(pressed).toEqual(steps.names.slice(0, 1));
-  await finger.tap(button.element());
+  await finger.tap(button);
   expect(pressed).toEqual(steps.names.slice(0, 2));
 });
 
 test('a second tap does not count either where somebody taps everything twice, a third one does', async () => {
   const pressed: string[] = [];
   const { finger, screen } = await open(<Steps names={['بعدی', 'بعدی', 'شروع']} pressed={pressed} />);
-  await finger.tap(screen.getByRole('button').element());
+  await finger.tap(screen.getByRole('button'));
   await finger.again(500);
   expect(pressed).toHaveLength(1);
   await finger.again(500);
@@ -125,7 +125,7 @@ test('taps on a button that is disabled meanwhile keep the one after the answer 
   const answer = new ValueNotifier<{ name: string; disabled?: boolean }>({ name: 'ارسال' });
   const { finger, screen } = await open(<Answered answer={answer} pressed={pressed} />);
   const button = screen.getByRole('button');
-  await finger.tap(button.element());
+  await finger.tap(button);
   answer.value = { name: 'ارسال', disabled: true };
   await expect.element(button).toBeDisabled();
   for (let tap = 0; tap < 5; tap++) await finger.again(110);
@@ -133,7 +133,7 @@ test('taps on a button that is disabled meanwhile keep the one after the answer 
   await expect.element(button).toBeEnabled();
   await finger.again(110);
   expect(pressed).toEqual(['ارسال']);
-  await finger.tap(button.element());
+  await finger.tap(button);
   expect(pressed).toEqual(['ارسال', 'ارسال']);
 });
 
@@ -199,7 +199,7 @@ function Cart({ lines }: { lines: ValueNotifier<readonly number[]> }) {
 test('an impatient finger takes one product out of the cart, and not the next one along', async () => {
   const lines = new ValueNotifier<readonly number[]>([2, 1, 1]);
   const { finger, screen } = await open(<Cart lines={lines} />);
-  await finger.tap(screen.getByRole('button', { name: 'کاهش تعداد' }).element());
+  await finger.tap(screen.getByRole('button', { name: 'کاهش تعداد' }));
   for (let tap = 0; tap < 3; tap++) await finger.again(350);
   expect(lines.value).toEqual([1, 1, 1]);
   await finger.again(900);
@@ -226,7 +226,7 @@ test('one more tap does not take the keyboard from the field that the first one 
     </>
   );
   const { finger, screen } = await open(<GivesWay to={next} />);
-  await finger.tap(screen.getByRole('button').element());
+  await finger.tap(screen.getByRole('button'));
   const field = screen.getByRole('textbox');
   await expect.element(field).toHaveFocus();
   await finger.again(150);
@@ -237,7 +237,7 @@ test('one more tap does not take the keyboard from the field that the first one 
 
 test('a field that comes in the place of a button is entered by a tap that is meant, and by quick ones then', async () => {
   const { finger, screen } = await open(<GivesWay to={<input aria-label="طبقه" style={place} />} />);
-  await finger.tap(screen.getByRole('button').element());
+  await finger.tap(screen.getByRole('button'));
   const field = screen.getByRole('textbox');
   await expect.element(field).toBeVisible();
   await finger.again(150);
@@ -253,7 +253,7 @@ test('a field that comes in the place of a button is entered by a tap that is me
 test('a dialog that an impatient finger has opened stays open, and closes without a press on what lies under it', async () => {
   const pressed: string[] = [];
   const { finger, screen, stack } = await open(<Steps names={['باز کردن', 'حذف']} pressed={pressed} />);
-  await finger.tap(screen.getByRole('button').element());
+  await finger.tap(screen.getByRole('button'));
   void showDialog(stack, { label: 'پرسش', view: () => 'بله؟' });
   await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
   await finger.again(200);
@@ -270,7 +270,7 @@ test('what decides something is not pressed by a finger that taps on evenly, but
   const answer = new ValueNotifier<{ name: string; decisive?: boolean }>({ name: 'بازبینی' });
   const { finger, screen } = await open(<Answered answer={answer} pressed={pressed} />);
   const button = screen.getByRole('button');
-  await finger.tap(button.element());
+  await finger.tap(button);
   answer.value = { name: 'ثبت تغییر', decisive: true };
   await expect.element(button).toHaveTextContent('ثبت تغییر');
   for (let tap = 0; tap < 3; tap++) await finger.again(450);
@@ -326,7 +326,7 @@ test('no line of the cart takes a tap as long as it moves up to where another on
   const shown = new ValueNotifier<ReactNode>(lines(true));
   const { finger, screen } = await open(<Shown content={shown} />);
   const tapBoth = async () => {
-    for (const name of ['۱', '۳']) await finger.tap(screen.getByRole('button', { name }).element());
+    for (const name of ['۱', '۳']) await finger.tap(screen.getByRole('button', { name }));
   };
   await tapBoth();
   expect(pressed).toEqual(['۱']);
@@ -348,12 +348,12 @@ test('what decides something is not pressed before it can be read, but by keys a
     const at = performance.now() + 300;
     answer.value = { name, decisive: true };
     await expect.element(button).toHaveTextContent(name);
-    await finger.tap(button.element(), { x, at });
+    await finger.tap(button, { x, at });
     expect(pressed).toEqual([]);
   }
   (button.element() as HTMLElement).focus();
   await userEvent.keyboard('{Enter}');
   expect(pressed).toEqual(['پرداخت']);
-  await finger.tap(button.element());
+  await finger.tap(button);
   expect(pressed).toEqual(['پرداخت', 'پرداخت']);
 });

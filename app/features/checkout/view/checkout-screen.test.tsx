@@ -126,14 +126,14 @@ test('who taps twice to go on is not led back by the button that has come there'
   onTestFinished(judgeTaps());
   await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
   const finger = new HastyFinger();
-  await finger.tap(screen.getByRole('button', { name: 'ادامه', exact: true }).element());
+  await finger.tap(screen.getByRole('button', { name: 'ادامه', exact: true }));
   const delivery = screen.getByRole('heading', { name: 'روش دریافت' });
   await expect.element(delivery).toBeVisible();
   const back = screen.getByRole('button', { name: 'ویرایش مرحله قبل' });
   await expect.element(back).toBeEnabled();
   await finger.again(350);
   await expect.element(delivery).toBeVisible();
-  await finger.tap(back.element());
+  await finger.tap(back);
   await expect.element(delivery).not.toBeInTheDocument();
 });
 

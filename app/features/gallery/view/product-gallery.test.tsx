@@ -143,7 +143,7 @@ test('a finger that taps on where a report was closed leaves the photo below as 
   const controls = screen.getByRole('button', { name: 'بستن تصاویر' });
   const finger = new HastyFinger();
   await expect.element(close).toBeVisible();
-  await finger.tap(close.element());
+  await finger.tap(close);
   await expect.element(close).not.toBeInTheDocument();
   for (const after of [200, 250]) await finger.again(after);
   await rest(doubleTapMs);

@@ -123,8 +123,8 @@ test('a sender that has just come to where the finger was going is not chosen', 
   const at = performance.now() + 300;
   await say({ state: 'scanning', codes: ['222222'] });
   await expect.element(screen.getByRole('button', { name: '111111' })).not.toBeInTheDocument();
-  await finger.tap(other.element(), { at });
+  await finger.tap(other, { at });
   expect(asked).toEqual(['scan']);
-  await finger.tap(other.element());
+  await finger.tap(other);
   await expect.poll(() => asked).toEqual(['scan', 'read']);
 });
