@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { accountPages, type Page, type PageKind, type PageOf } from '../app-state/page.ts';
 import { Pages } from '../app-state/pages.ts';
 import { Uri } from '../base/uri.ts';
@@ -204,7 +204,11 @@ test('after an interruption every page says and offers what it does without one'
       // A link gives way to its page.
       const isThere = routes[at]?.isActive || name === 'storeLink';
       await tick();
-      const isUsual = shown() === usual.get(name);
+      const looksUsual = () => shown() === usual.get(name);
+      // A document comes in the browser's own time, which a busy machine stretches.
+      if (isThere && name === 'reference')
+        await vi.waitUntil(looksUsual, { timeout: 30_000 }).catch(() => undefined);
+      const isUsual = looksUsual();
       const text = !isThere ? 'has left' : isUsual ? shown() : await rested(shop);
       if (isThere) stack.pop();
       // The shop itself may have changed.

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { expect, onTestFinished, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { sampleProduct } from '../../../data/scripted-shop.testing.ts';
 import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
@@ -39,7 +40,8 @@ async function open(view: ReactNode, answers: Record<string, HostValue>) {
   };
   const { screen } = await renderPage(view, new TestDevice(), (pages) => (
     <TestHub hub={hub}>
-      <ZvToastHost>{pages}</ZvToastHost>
+      {/* What is to be closed by hand stays as long. */}
+      <ZvToastHost clock={new FakeClock()}>{pages}</ZvToastHost>
     </TestHub>
   ));
   const press = (name: string | RegExp) => screen.getByRole('button', { name }).click();

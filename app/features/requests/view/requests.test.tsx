@@ -118,7 +118,9 @@ test('once it is known what has become of a request, nothing over its receipt as
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/requests');
   await press('تأیید و ثبت درخواست');
   const warning = screen.getByText('نتیجه ثبت درخواست را بررسی کنید.');
-  await warning.hover(); // under a mouse it would stay
+  await expect.element(warning).toBeInTheDocument();
+  // Under a mouse it would stay. Moved from here, since the message may not wait for a hand from outside.
+  warning.element().dispatchEvent(new PointerEvent('pointermove', { bubbles: true, pointerType: 'mouse' }));
   await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
   await expect.element(warning).not.toBeInTheDocument();
 });
