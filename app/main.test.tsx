@@ -7,6 +7,7 @@ import { ConnectionError } from './base/errors.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
+import type { Platform } from './platform/platform.ts';
 import { completeApplication } from './screens/root/completion.tsx';
 import { HastyFinger, TestFinger } from './toolkit/gestures/test-finger.testing.ts';
 import { listen } from './toolkit/heard.testing.ts';
@@ -56,6 +57,12 @@ test('an application that shows itself and then can not go on does not stand the
   await expect.poll(() => again.click().then(() => pressed.mock.calls.length)).toBeGreaterThan(0);
   dispose();
 });
+
+/** How often the application came to be whole there; one of a test before may still be about to. */
+function completionsOn({ preferences }: Platform): number {
+  const { calls } = vi.mocked(completeApplication).mock;
+  return calls.filter(([root]) => root.platform.preferences === preferences).length;
+}
 
 /** Holds the rest of the application back until it is called. */
 async function holdCompletion(): Promise<() => Promise<void>> {
@@ -221,10 +228,9 @@ test.each([
   const { platform, dispose } = await createBrowserTestPlatform();
   await platform.preferences.setBool('welcomed', true);
   vi.spyOn(platform.http, 'send').mockImplementation(send);
-  const completed = vi.mocked(completeApplication).mockClear();
   await main(emptyPage(), () => platform);
   await expect.element(page.getByRole('button', { name: 'حساب من' })).toBeVisible();
-  await expect.poll(() => completed).toHaveBeenCalledOnce();
+  await expect.poll(() => completionsOn(platform)).toBe(1);
   dispose();
 });
 
@@ -248,9 +254,8 @@ test('a new shopper is welcomed, goes back a page, and enters the store', async 
 
 test('a new shopper who taps through the welcome without reading it is not held up', async () => {
   const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
-  const completed = vi.mocked(completeApplication).mockClear();
   await main(emptyPage(), () => platform);
-  await expect.poll(() => completed).toHaveBeenCalledOnce();
+  await expect.poll(() => completionsOn(platform)).toBe(1);
   const next = page.getByRole('button', { name: 'ادامه' });
   await expect.element(next).toBeVisible();
   const finger = new HastyFinger();
