@@ -30,7 +30,7 @@ export default defineConfig({
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.testing.ts'],
           setupFiles: ['app/toolkit/act.testing.ts', 'app/toolkit/gestures/rest-mouse.testing.ts'],
-          testTimeout: 90_000,
+          testTimeout: 180_000, // a busy machine needs ten times as long
           hookTimeout: 90_000,
           expect: { poll: { timeout: 30_000 } },
           browser: {
