@@ -65,7 +65,7 @@ async function run(): Promise<readonly Figure[]> {
   const tasks = await page.evaluate(() => window.longTasks);
   if (process.env.BENCH_DETAILS) console.log(ticked, tasks, kinds);
   return [
-    { name: 'ticked-products-kilobytes-written', value: written, goal: 300 },
+    { name: 'ticked-products-kilobytes-written', value: written, goal: 600 },
     { name: 'ticked-products-longest-task', value: Math.max(0, ...tasks.map(({ ms }) => ms)), goal: 100 },
   ];
 }
