@@ -96,12 +96,13 @@ function hasFocus(controls: Locator): Promise<boolean> {
   return controls.evaluateAll((all) => all.some((control) => control === document.activeElement));
 }
 
-/** Runs in the page: nothing but a message, which soon goes, lies over the middle of it. */
+/** Runs in the page: nothing lies over the middle of it but messages and the offer of order notices, which go again. */
 function isInSight(thing: Element): boolean {
+  const passing = '[data-key=zv-toast-surface], [aria-labelledby=first-cart-prompt]';
   const { x, y, width, height } = thing.getBoundingClientRect();
   const [top] = document
     .elementsFromPoint(x + width / 2, y + height / 2)
-    .filter((other) => other.closest('[data-key=zv-toast-surface]')?.contains(thing) ?? true);
+    .filter((other) => other.closest(passing)?.contains(thing) ?? true);
   const whole = thing.closest('label') ?? thing;
   return top !== undefined && (whole.contains(top) || top.contains(whole));
 }
