@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { type Clock, systemClock } from '../../../base/clock.ts';
-import { zvSentence } from '../../../design/text/sentence.tsx';
 import type { PortableCatalog } from '../../../domain/portable-catalog.ts';
 import type { PortableProduct } from '../../../domain/portable-product.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -45,7 +44,7 @@ export function ZvCatalogPreview({
           onSubmit={dropFocus}
         />
         <p className={styles.count} role="status">
-          {zvSentence(`${rows.length} مورد  ·  فقط خواندنی  ·  منبع تأیید نشده`)}
+          {`${rows.length} مورد  ·  فقط خواندنی  ·  منبع تأیید نشده`}
         </p>
       </div>
       {rows.length === 0 ? (
@@ -68,7 +67,7 @@ function drawRow({ id, code, name }: PortableProduct) {
     <div className={styles.row}>
       <span className={styles.name}>{name}</span>
       <span className={styles.codes}>
-        {code === '' ? `شناسهٔ کالا ${id}` : zvSentence(`کد کالا  \u2066${code}\u2069  ·  شناسهٔ ${id}`)}
+        {code === '' ? `شناسهٔ کالا ${id}` : `کد کالا  \u2066${code}\u2069  ·  شناسهٔ ${id}`}
       </span>
     </div>
   );
