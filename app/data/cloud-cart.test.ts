@@ -343,6 +343,24 @@ describe('the guest and the account', () => {
     expect(await phone.stored('guest')).toEqual({ items: [], pending: {} });
   });
 
+  test('a cart that the shop names anew with each answer is moved by one claim', async () => {
+    await phone.cart.initialize();
+    phone.set(first, 2);
+    await phone.clock.advance(450);
+    phone.requests.length = 0;
+    phone.onRequest = (name, ask) => {
+      if (name === 'POST /cart/claim') throw new ConnectionError('Answer lost');
+      const body = { items: [{ id: first, quantity: 2 }], cart_token: `name ${phone.requests.length}` };
+      if (name === 'GET /cart')
+        phone.shop.faults.plan('/app-api/cart', { kind: 'refuse', status: 200, body });
+      return ask();
+    };
+    await phone.signIn();
+    await phone.clock.advance(10_000);
+    const [claim, ...others] = phone.requests.filter(({ name }) => name === 'POST /cart/claim');
+    expect(others.map(({ body }) => body)).toEqual([claim?.body, claim?.body]);
+  });
+
   test('a guest’s cart moves at once, also when it is long', async () => {
     await phone.cart.initialize();
     const ids = phone.onSale.slice(0, 50);

@@ -176,7 +176,8 @@ export class CartRecord {
     const { cart_token: token, revision, items } = reply;
     if (typeof token === 'string' && token !== '' && token !== this._token) {
       this._token = token;
-      this.claimId = undefined; // it was for the move of another cart
+      // An empty one is another cart, with a move of its own. Some shops only name the same cart anew with each answer.
+      if (objectList(items).length === 0) this.claimId = undefined;
     }
     this.revision = revision ?? this.revision;
     if (!Array.isArray(items)) return [];
