@@ -466,6 +466,12 @@ test('what the shop knows of the shopper gives way to what she has written', asy
   });
 });
 
+test('an answer that says nothing can be asked for again', async () => {
+  const { checkout } = open({ 'GET /checkout': {} });
+  await checkout.initialize();
+  expect(checkout).toMatchObject({ message: loadFailed, busy: false });
+});
+
 test('an offer that comes after an edit counts no more', async () => {
   const { checkout, shop } = open({ 'GET /checkout': {} });
   await checkout.initialize();

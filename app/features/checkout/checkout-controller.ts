@@ -404,6 +404,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** Keeps of the choices what is still offered. */
   private _takeSnapshot(reply: JsonObject, { keepsEdits = false } = {}): void {
     this.snapshot = reply;
+    if (!isFilled(reply)) this.message = notLoaded;
     if (Array.isArray(reply.coupons)) {
       const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
       this.coupons = keepsEdits ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
