@@ -72,11 +72,10 @@ export class StoreReader {
     return body;
   }
 
-  /** Forgets the answers of some addresses, so that they are read afresh. */
-  forget(matches: (address: Uri) => boolean): void {
-    for (const text of this._remembered.keys()) {
-      const address = Uri.parse(text);
-      if (address && matches(address)) this._remembered.delete(text);
+  /** Forgets what was asked for with this parameter, so that it is read afresh. */
+  forget(parameter: string): void {
+    for (const address of this._remembered.keys()) {
+      if (Uri.parse(address)?.queryValues?.has(parameter)) this._remembered.delete(address);
     }
   }
 

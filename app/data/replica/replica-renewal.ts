@@ -1,5 +1,4 @@
 import { ValueNotifier } from '../../base/change-notifier.ts';
-import type { Uri } from '../../base/uri.ts';
 import type { StoreReader } from '../readers/store-reader.ts';
 import type { Authorization, CatalogReplica } from './catalog-replica.ts';
 
@@ -36,7 +35,7 @@ export class ReplicaRenewal {
     const joins = this._replica.synchronizing;
     if (repair) {
       if (!this._replica.beginManualRepair()) return false;
-      this._reader.forget(belongsToReplica);
+      this._reader.forget('taxonomy_snapshot'); // which nobody else asks for
     }
     const run = this._replica.synchronize(authorized, repair, sparing);
     if (!joins) this._notify();
@@ -73,10 +72,4 @@ export class ReplicaRenewal {
   private _notify(): void {
     if (!this._replica.disposed) this.changes.value++;
   }
-}
-
-/** True for the addresses that only the offline catalog reads. */
-function belongsToReplica({ path, queryValues }: Uri): boolean {
-  if (/^\/(?:app-)?api\/products$/.test(path)) return queryValues?.get('taxonomy_snapshot')?.[0] === '1';
-  return /^\/(?:app-)?api\/products\/[0-9]+\/models$/.test(path) && (queryValues?.has('revision') ?? false);
 }
