@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
-import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { dirtyMarkKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
 import type { CatalogReplica } from './catalog-replica.ts';
@@ -294,7 +294,7 @@ test('leaving the application ends a read under way, but not the run', async () 
   shop.spoilPage = (page, number) => {
     if (number !== 2 || shop.reads.length > 2) return page;
     replica.eligible = false;
-    throw new CatalogQueryCancelled();
+    throw new ConnectionError('Connection lost');
   };
   const run = replica.synchronize();
   await expect.poll(() => replica.paused).toBe(true);

@@ -256,7 +256,6 @@ export class CatalogReplica {
       isCurrent,
       isReady: () => this._isReady(isCurrent, authorized),
       isSupervised: authorized !== undefined,
-      isInterrupted: () => !authorized && !this._eligible,
       onRevision: (revision) => {
         this._observedRevision = revision;
       },

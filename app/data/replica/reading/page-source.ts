@@ -38,8 +38,6 @@ export interface SourceParts {
   readonly isCurrent: () => boolean;
   /** Waits until the run may read on; false when it must end. */
   readonly isReady: () => Promise<boolean>;
-  /** The application has left the front, which may end the reads under way but not the run. */
-  readonly isInterrupted: () => boolean;
   readonly onRevision: (revision: string) => void;
 }
 
@@ -110,13 +108,11 @@ export class PageSource {
     } catch (error) {
       const isTransient = this._parts.readers.isTransient(error);
       if (isOvertaken(error)) throw new Overtaken();
-      const wasCancelled = error instanceof CatalogQueryCancelled;
-      if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
+      if (error instanceof CatalogQueryCancelled) throw new RunEnd('superseded');
       // The shop's own word counts at once.
-      const hasDied = isTransient && !(error instanceof StoreException) && attempt < attempts;
-      if (wasCancelled || hasDied) {
+      if (isTransient && !(error instanceof StoreException) && attempt < attempts) {
         await this.awaitReadiness();
-        return this._read(read, attempt + Number(hasDied));
+        return this._read(read, attempt + 1);
       }
       if (error instanceof FormatError || error instanceof TypeError || error instanceof SyntaxError) {
         throw new RunEnd('invalidResponse', 'payload');
