@@ -281,13 +281,15 @@ test('a catalog that will not fit is known after a few pages', async () => {
   expect(await readsAfterChange()).toEqual(['committed', 26]);
 });
 
-test('a few long pages do not keep a catalog from the phone that has room for it', async () => {
-  const long = [1, 6, 7, 13, 14, 19, 21];
+test.each([
+  ['a few very long pages', [1, 6, 7, 13, 14, 19, 21], 58_000],
+  ['long pages in front', Array.from({ length: 30 }, (_, at) => at + 1), 37_000],
+])('%s do not keep a catalog from the phone that has room for it', async (_, long, length) => {
   const { replica, shop } = setUp(
     new SampleCatalog(
       Array.from({ length: 1200 }, (_, at) => {
         const isLong = long.includes(Math.floor(at / 24) + 1);
-        return sampleProduct(at + 1, { description: 'x'.repeat(isLong ? 58_000 : 5000) });
+        return sampleProduct(at + 1, { description: 'x'.repeat(isLong ? length : 5000) });
       }),
     ),
   );

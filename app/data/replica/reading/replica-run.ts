@@ -101,12 +101,11 @@ export class ReplicaRun {
   /** Gives up a catalog that is far too large before all of it was read. */
   private async _mustFit(first: ReplicaPage, last: number, chapters: ChapterQueue): Promise<void> {
     if (sizeOf({ page: first, models: new Map() }) * last <= maxSnapshotBytes) return;
-    const sizes: number[] = [];
-    for (let probe = 1; probe <= probes; probe++)
-      sizes.push(sizeOf(await chapters.ask(Math.round((last * probe) / (probes + 1)))));
-    // The usual length, not the average: a few products with hundreds of models must not speak for all.
-    const usual = sizes.toSorted((a, b) => a - b)[(probes - 1) / 2] ?? 0;
-    if (usual * last > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
+    for (let probe = 1; probe <= probes; probe++) {
+      const chapter = await chapters.ask(Math.round((last * probe) / (probes + 1)));
+      if (sizeOf(chapter) * last <= maxSnapshotBytes) return; // long pages must not speak for short ones
+    }
+    throw new RunEnd('capacityExceeded');
   }
 
   /** The catalog must not have moved while it was read. */
