@@ -5,7 +5,6 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
-import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { AccountNews } from '../events/account-news.ts';
 import type { EventIntake } from '../events/event-intake.ts';
@@ -29,7 +28,6 @@ interface Surroundings {
   readonly listing: Pick<CatalogListing, 'state'>;
   readonly watchedPage: Pick<WatchedPage, 'view'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly report: Pick<DeviceReport, 'send'>;
   readonly live: Pick<LiveConnections, 'connect'>;
@@ -72,18 +70,7 @@ export class IdentityChanges extends ChangeNotifier implements Healing {
   }
 
   private _begin(identity: string | undefined): void {
-    const {
-      repository,
-      readRetry,
-      intake,
-      orderHints,
-      pushes,
-      news,
-      changes,
-      revalidation,
-      replica,
-      report,
-    } = this._hub;
+    const { repository, readRetry, intake, orderHints, pushes, news, changes, replica, report } = this._hub;
     readRetry.reset();
     repository.catalogQueryTransport.invalidateContext();
     this._last = identity;
@@ -93,10 +80,7 @@ export class IdentityChanges extends ChangeNotifier implements Healing {
     news.reset();
     repository.doubtReplica();
     // Prices and assortment may be others for another shopper.
-    if (this._showsCatalog) {
-      changes.suspectAll();
-      revalidation.queue({ listing: true });
-    }
+    if (this._showsCatalog) changes.suspectAll();
     replica.schedule();
     if (identity === undefined) return;
     void report.send();

@@ -4,7 +4,6 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { TransferManager } from '../../features/transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
-import { putOff } from '../../toolkit/spare-work.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
@@ -78,7 +77,7 @@ export class StartUp {
     const restore = auth.restore();
     void Promise.all([bootstrap, restore]).then(() => pushes.start());
     const results = await Promise.allSettled([
-      afterFirstSight(() => listing.refresh()),
+      listing.refresh(),
       bootstrap,
       transfers.initialize(),
       restore,
@@ -100,12 +99,4 @@ export class StartUp {
       clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
     }
   }
-}
-
-/** Who has come for another page has that one first. */
-function afterFirstSight(work: () => Promise<void>): Promise<void> {
-  return new Promise((resolve) => {
-    const start = () => resolve(work());
-    if (!putOff(start)) start();
-  });
 }

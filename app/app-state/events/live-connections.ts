@@ -62,7 +62,6 @@ export class LiveConnections extends ChangeNotifier implements Healing {
   /** When everything was begun to be read last, and whether the shop has answered. */
   private _lastLook = { at: Number.NEGATIVE_INFINITY, succeeded: Promise.resolve(false) };
   private _lostAt = Number.NEGATIVE_INFINITY;
-  private _isWatchedOver = false;
 
   constructor(hub: Surroundings, parts: Parts) {
     super();
@@ -119,7 +118,6 @@ export class LiveConnections extends ChangeNotifier implements Healing {
   connect(): void {
     const { bootstrap } = this._hub;
     this.followShopper();
-    if (bootstrap.capability('websocket') || bootstrap.capability('sse')) this.watchOver();
     const endpoint = bootstrap.capability('websocket') ? bootstrap.endpoint('websocket') : undefined;
     if (endpoint === undefined) {
       this._shopper.stop();
@@ -160,8 +158,6 @@ export class LiveConnections extends ChangeNotifier implements Healing {
 
   /** Looks at the whole catalog every two minutes, in case an event was lost, and at a cart of which nobody tells. */
   watchOver(): void {
-    if (this._isWatchedOver) return;
-    this._isWatchedOver = true;
     this._parts.clock.every(safetyEvery, () => {
       if (this._hub.foreground) void this._hub.safety.check({ cart: !this.hearsAccount });
     });
