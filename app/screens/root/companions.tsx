@@ -24,12 +24,11 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
   useEffect(() => () => navigation.dispose(), [navigation]);
   useEffect(() => watchProductsOnScreen(hub.inSight), [hub]);
   // The gates pass on every notice of what these hang on.
-  const { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest } = useListenable(
+  const { isLocked, showsStore, isClear, isInStore, isAtRest } = useListenable(
     gates,
-    ({ isLocked, showsStore, isClear, support, visit }) => {
+    ({ isLocked, showsStore, isClear }) => {
       const isInStore = showsStore && !isLocked && !automation.active;
-      const takesCatalogs = isInStore && support === undefined && visit === undefined;
-      return { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest: root.isAtRest };
+      return { isLocked, showsStore, isClear, isInStore, isAtRest: root.isAtRest };
     },
   );
   useKeptFocus(isLocked);
@@ -38,7 +37,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       <PageAids />
       <ZvInteractionHost onSearch={root.search} enabled={!isLocked} />
       <HomeWidgetHost />
-      <ZvCatalogInbox navigator={navigator} enabled={takesCatalogs} />
+      <ZvCatalogInbox navigator={navigator} enabled={isInStore} />
       <FirstCartOrderPrompt navigation={navigation} allowed={isInStore} />
       {showsStore && (
         <MarketUpdateLaunchGate

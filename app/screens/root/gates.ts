@@ -81,8 +81,7 @@ export class Gates extends ChangeNotifier {
 
   /** Nothing is in the way of a page that wants to open by itself. */
   get isClear(): boolean {
-    const { clientSupport } = this._root.hub;
-    return !this._isLocked && !this.isUpdateOpen && !clientSupport.blocksStore && this.visit === undefined;
+    return !this._isLocked && !this.isUpdateOpen;
   }
 
   /** Called whenever one of the sources has changed. */
