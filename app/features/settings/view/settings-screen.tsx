@@ -105,6 +105,7 @@ function Accessibility() {
       <div className={styles.field}>
         <Select
           label="نوار راهبری پایین"
+          prefix="view_agenda"
           items={navigationModes}
           value={navigationMode}
           onChange={(mode) => void settings.setNavigationMode(mode)}
