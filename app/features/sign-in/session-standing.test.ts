@@ -4,7 +4,6 @@ import { sessionStanding } from './session-standing.ts';
 const signedIn = {
   privateContextAllowed: true,
   mergeNeedsRecovery: false,
-  isMiniApp: false,
   hasAccount: true,
   sessionId: 'a',
 };
