@@ -489,8 +489,8 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   /** Gives up a sign-in that went on beyond its first step. */
-  cancelGoogleContinuation(): Promise<void> {
-    return this._duties.google.cancel();
+  async cancelGoogleContinuation(): Promise<void> {
+    await this._duties.google.cancel().finally(() => this._notify());
   }
 
   /** Proves anew that the shopper holds the linked Google account; true when the shop believes it. */

@@ -108,7 +108,10 @@ export class GooglePhoneContinuation {
     this._steps.error = undefined;
   }
 
-  /** Gives up whatever sign-in is under way beyond its first step; answers to its questions come too late. */
+  /**
+   * Gives up whatever sign-in is under way beyond its first step; answers to its questions come too late. The caller
+   * notifies.
+   */
   async cancel(): Promise<void> {
     this._reauthentication.cancel();
     const wasPending = this.held !== undefined || this.expired || this._registration.grant !== undefined;
@@ -116,15 +119,10 @@ export class GooglePhoneContinuation {
     this._expiryTimer?.cancel();
     this.held = undefined;
     this.expired = false;
-    if (wasPending) {
-      this._otp.forget();
-      this._registration.reset();
-    }
-    try {
-      if (wasPending) await this.clearRecord();
-    } finally {
-      this._session.changed();
-    }
+    if (!wasPending) return;
+    this._otp.forget();
+    this._registration.reset();
+    await this.clearRecord();
   }
 
   /** Writes down how far the sign-in has come, unless it has gone on or ended before its turn comes. */

@@ -3,19 +3,17 @@ import type { AuthSession } from '../../data/session/auth-session.ts';
 import type { NativeAccountAccess } from '../../data/session/native-account-access.ts';
 import { readSessionRecord } from '../../data/session/session-record.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
-import type { RegistrationFlow } from './registration-flow.ts';
 
 /** Restores the stored session, unless it has expired or somebody signs in meanwhile. */
 export async function restoreSession(parts: {
   readonly session: AuthSession;
   readonly access: NativeAccountAccess;
-  readonly registration: RegistrationFlow;
   readonly google: GooglePhoneContinuation;
   readonly data: AccountData;
   /** Restores the account merge of the last run; never fails. */
   restoreMerge(): Promise<void>;
 }): Promise<void> {
-  const { session, access, registration, google, data } = parts;
+  const { session, access, google, data } = parts;
   const { merges } = session;
   const isUntouched = session.watchSignIns();
   await parts.restoreMerge();
@@ -41,7 +39,7 @@ export async function restoreSession(parts: {
     return;
   }
   session.scheduleExpiry();
-  if (google.held || google.expired || registration.grant) await google.cancel();
+  await google.cancel().catch(() => undefined); // what it leaves behind expires by itself
   session.changed();
   if (!merges.unfinished) await data.refreshProfile();
 }

@@ -43,7 +43,22 @@ test('whoever was signed in while another page lay over this one sees it close o
   expect(await signedIn).toBe(true);
 });
 
-test('while the page closes behind somebody who has signed in, it does not ask for a phone again', async () => {
+test.each<[string, string, (scene: AuthScene) => Promise<() => Promise<unknown>>]>([
+  ['signed in', 'کد ورود را وارد کنید', async (scene) => () => scene.signIn()],
+  [
+    'opened an account',
+    'شماره شما تأیید شد',
+    async (scene) => {
+      const { auth, shop } = scene;
+      const grant = { registered: false, registration_token: 'new', expires_at: scene.inSeconds(600) };
+      shop
+        .on('/app-api/auth/otp/verify', { body: grant })
+        .on('/app-api/auth/register', { body: scene.session() });
+      await auth.verifyOtp('482913');
+      return () => auth.register(undefined, false, false);
+    },
+  ],
+])('the page that closes behind who has %s asks for no phone again', async (_, title, reach) => {
   const scene = new AuthScene();
   const { auth, platform } = scene;
   const hub = { auth, platform } as unknown as Partial<AppState>;
@@ -52,14 +67,15 @@ test('while the page closes behind somebody who has signed in, it does not ask f
   ));
   scene.shop.on('/app-api/auth/otp/request', { body: { challenge_id: 'one' } });
   await auth.requestOtp('09120000001', false);
+  const finish = await reach(scene);
   const signedIn = stack.push({ view: () => <LoginScreen /> });
-  await expect.element(screen.getByText('کد ورود را وارد کنید')).toBeVisible();
+  await expect.element(screen.getByText(title)).toBeVisible();
   const steps: (string | null)[] = [];
   const watch = new MutationObserver(() =>
     steps.push(screen.container.querySelector('form')?.textContent ?? ''),
   );
   watch.observe(screen.container, { childList: true, subtree: true, characterData: true });
-  await scene.signIn();
+  await finish();
   expect(await signedIn).toBe(true);
   watch.disconnect();
   expect(steps.filter((step) => step?.includes('شماره همراهتان را وارد کنید'))).toEqual([]);
