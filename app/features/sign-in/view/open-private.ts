@@ -10,5 +10,5 @@ export async function openPrivate(
   page: AccountPage,
   unavailable?: string,
 ): Promise<void> {
-  if ((await requireSignedIn(context, hub, unavailable)) && context.mounted) context.pages.open(page);
+  if ((await requireSignedIn(context, hub, unavailable)) && context.isCurrent) context.pages.open(page);
 }

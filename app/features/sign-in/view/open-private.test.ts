@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import type { AppState } from '../../../app-state/app-state.ts';
+import { deferred } from '../../../base/deferred.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { openPrivate } from './open-private.ts';
+
+test('two presses while nobody knows yet who is signed in open one page', async () => {
+  const restored = deferred<void>();
+  const auth = { privateContextAllowed: true, hasAccount: false, restoreIfNeeded: () => restored.promise };
+  const opened: unknown[] = [];
+  const context = {
+    mounted: true,
+    get isCurrent() {
+      return opened.length === 0;
+    },
+    pages: { open: (page: unknown) => opened.push(page) },
+  } as unknown as ProductContext;
+  const press = () => openPrivate(context, { auth } as AppState, { kind: 'orders' });
+  const presses = [press(), press()];
+  auth.hasAccount = true;
+  restored.resolve();
+  await Promise.all(presses);
+  expect(opened).toEqual([{ kind: 'orders' }]);
+});
