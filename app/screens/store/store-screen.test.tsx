@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import { deferred } from '../../base/deferred.ts';
 import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
 import { openStore } from './store-scene.testing.tsx';
@@ -147,6 +148,15 @@ test('a tick moves no product but one that would be covered, and chooses no othe
   expect(third.getBoundingClientRect().bottom).toBeLessThan(bar.element().getBoundingClientRect().top);
   const under = document.elementFromPoint(x + width / 2, y + height / 2);
   expect([bar.element().contains(under), under?.matches('input, button')]).toEqual([true, false]);
+
+  // Whoever has read on and comes back from another tab finds the list as she left it.
+  scroller.dispatchEvent(new WheelEvent('wheel')); // from here on the list is hers
+  scroller.scrollTop = 2000;
+  hub.selectTab(StoreTab.home);
+  await expect.element(list).not.toBeInTheDocument();
+  hub.selectTab(StoreTab.products);
+  await expect.element(bar.getByText('1 انتخاب')).toBeVisible();
+  expect(scroller.scrollTop).toBeGreaterThan(1500);
 });
 
 test('nobody who is signed in is taken for a guest while the phone still unlocks the account', async () => {

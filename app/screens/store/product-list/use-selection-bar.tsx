@@ -36,7 +36,10 @@ export function useSelectionBar(
 function keepInSight(list: ListPosition, id: number, bar: HTMLElement): void {
   list.layoutChanged(); // a bar below the list has taken room from it
   const tile = list.spanOf(id);
-  if (!tile) return;
+  const isInSight =
+    tile && tile.to > list.offset && tile.from < list.offset + list.viewport + bar.offsetHeight;
+  // Else the bar only comes back with its tab, or another list shows what was ticked.
+  if (!isInSight) return;
   const covered = list.element?.contains(bar) ? bar.offsetHeight : 0;
   if (tile.to > list.offset + list.viewport) list.scrollToKey(id, { align: 'end' });
   // The boxes to tick stand at the lower edge of a tile.
