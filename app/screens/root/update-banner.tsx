@@ -8,14 +8,19 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** Tells of a newer version, above the pages. */
 export function UpdateBanner({ root, updates }: { root: ZelvoraAppState; updates: DirectUpdates }) {
-  const { isInStore, isClear } = useListenable(root.gates, ({ showsStore, support, isClear }) => ({
-    isInStore: showsStore && support === undefined,
-    isClear,
-  }));
+  const { isInStore, isLocked, isUpdateOpen } = useListenable(
+    root.gates,
+    ({ showsStore, support, isLocked, isUpdateOpen }) => ({
+      isInStore: showsStore && support === undefined,
+      isLocked,
+      isUpdateOpen,
+    }),
+  );
   const news = useListenable(updates.service, ({ status }) => updateBanner(status, root.clock.now()));
-  const banner = useQuietChange(root, isInStore && isClear ? news : undefined);
+  const banner = useQuietChange(root, isInStore && !isLocked ? news : undefined);
   const bar = useRef<HTMLDivElement>(null);
-  const isThere = isInStore && banner !== undefined;
+  // Above the page to which it leads, its button would do nothing.
+  const isThere = isInStore && !isUpdateOpen && banner !== undefined;
   useRoomAbove(bar, isThere);
   if (!isThere) return null;
   return (

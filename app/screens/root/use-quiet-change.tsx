@@ -13,11 +13,12 @@ export function useQuietChange<T>(
   const [shown, setShown] = useState<T>();
   const isDue = (wanted === undefined) !== (shown === undefined);
   useEffect(() => {
-    if (!isDue) return;
-    const change = () => setShown(() => wanted);
-    const changePage = ({ kind }: StackRoute) => {
+    if (!isDue && shown === undefined) return;
+    const change = () => isDue && setShown(() => wanted);
+    const changePage = ({ kind, name }: StackRoute) => {
       if (kind !== 'page') return;
-      keepInPlace(navigator);
+      // The page of updates has no bar.
+      if (isDue || name === '#update') keepInPlace(navigator);
       change();
     };
     const look = () => {
@@ -30,7 +31,7 @@ export function useQuietChange<T>(
       device.removeListener(look);
       stop();
     };
-  }, [navigator, device, isDue, wanted]);
+  }, [navigator, device, isDue, wanted, shown]);
   return shown && (wanted ?? shown);
 }
 
