@@ -106,6 +106,14 @@ describe('when the shop does not answer', () => {
     expect(scene.listing.state).toMatchObject({ products: [], offline: false, message: undefined });
   });
 
+  test('a search in which this phone has found nothing does not become a failed one', async () => {
+    const scene = new ListingScene();
+    const nothing = page([], { cached: true, local: true, hasMore: false, total: 0 });
+    await scene.open(nothing);
+    scene.listing.stayOffline(scene.marks.now(), { page: nothing, photoFallback: false });
+    expect(scene.listing.state).toMatchObject({ offline: true, localResults: true, message: undefined });
+  });
+
   test('filters are to blame, also while the catalog changes', async () => {
     const scene = new ListingScene();
     void scene.listing.refresh();

@@ -185,8 +185,10 @@ export class CatalogListing {
    */
   stayOffline(moment: CatalogMoment, kept?: FirstPage): void {
     const { products, loadedPages } = this._state;
-    if (kept && loadedPages === 0) this._takeFirstPage(kept, moment);
-    else this._set({ message: products.length === 0 ? unreachable : undefined });
+    if (loadedPages === 0) {
+      if (kept) this._takeFirstPage(kept, moment);
+      else this._set({ message: products.length === 0 ? unreachable : undefined });
+    }
     this._set({ offline: true });
     this._hub.notify();
   }
