@@ -1,4 +1,4 @@
-import { useCallback } from 'react';
+import { useCallback, useRef } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { persianDateTime } from '../../../base/persian-dates.ts';
@@ -54,6 +54,9 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
 function Notifications({ state }: { state: AccountNotificationsState }) {
   const { items, loading, error, unreadCount, hasMore } = useListenable(state);
   const tile = useCallback((notice: Notice) => <Notification notice={notice} state={state} />, [state]);
+  // Once the last one is read, the notices stay where they are.
+  const wereUnread = useRef(false);
+  wereUnread.current ||= unreadCount > 0;
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
@@ -65,8 +68,10 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
           </Button>
         </div>
       )}
-      {unreadCount > 0 && (
-        <h2 className={styles.unread}>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>
+      {wereUnread.current && (
+        <h2 className={styles.unread} data-hidden={unreadCount === 0 || undefined}>
+          {`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}
+        </h2>
       )}
       {items.length === 0 && !loading && error === undefined && (
         <ZvEmpty

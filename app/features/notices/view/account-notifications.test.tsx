@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 
@@ -27,6 +27,35 @@ test('the inbox holds all notices, and each leads to its order', async () => {
   await expect.element(screen.getByRole('heading', { name: 'کالاهای سفارش' })).toBeVisible();
   await stack.maybePop();
   await expect.element(screen.getByRole('heading', { name: 'اعلان‌های من' })).toBeVisible();
+});
+
+test('no notice moves under the finger once the last one is read', async () => {
+  const { hub, screen, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
+  const notice = (id: number, read: boolean) => ({
+    event_id: `wp-panel:${id}`,
+    kind: 'order.updated',
+    title: `اعلان ${id}`,
+    body: '',
+    read,
+  });
+  let isRead = false;
+  vi.spyOn(hub, 'readInbox').mockImplementation(async () => ({
+    items: [notice(2, isRead), notice(1, true)],
+    unread_count: isRead ? 0 : 1,
+  }));
+  vi.spyOn(hub.auth, 'request').mockImplementation(async () => {
+    isRead = true;
+    return {};
+  });
+  void pages.open({ kind: 'notifications' });
+  const last = screen.getByText('اعلان 1');
+  const top = () => last.element().getBoundingClientRect().top;
+  await expect.element(last).toBeVisible();
+  const before = top();
+  const mark = screen.getByRole('button', { name: 'خواندم' });
+  await mark.click();
+  await expect.element(mark).not.toBeInTheDocument();
+  expect(top()).toBe(before);
 });
 
 test('a notice that the account does not have is said to be missing', async () => {
