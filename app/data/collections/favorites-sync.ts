@@ -132,8 +132,7 @@ export class FavoritesSync {
     if (account.stale) return false;
     this._notify();
     await this.sync();
-    const isSaved = (id: number) => this._favoriteIds.has(id) && !this._pendingChanges.has(id);
-    return !account.stale && [...this._legacyFavorites].every(isSaved);
+    return !account.stale && ![...this._legacyFavorites].some((id) => this._pendingChanges.has(id));
   }
 
   /** Takes up the favourites of whoever is signed in now. */

@@ -20,8 +20,6 @@ export interface AccountMerge {
   /** What the last run has to tell the shopper. */
   readonly message: string | undefined;
   readonly running: boolean;
-  /** The shop may know of it. */
-  readonly submitted: boolean;
   /** The shop was out of reach, busy, or still at work on it: to ask again may bring the outcome. */
   readonly isCutOff: boolean;
   readonly sourceMerged: boolean;
