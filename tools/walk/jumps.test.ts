@@ -32,7 +32,10 @@ test('what is pushed away is told, and what has changed out of sight is not', as
   await change((main) => main.classList.add('away'));
   await change((_, room) => room.style.setProperty('height', '200px'));
   await change((main) => main.classList.remove('away'));
-  await window.evaluate(() => document.querySelector('aside')?.style.setProperty('top', '400px'));
+  await window.evaluate(() => {
+    document.querySelector('aside')?.style.setProperty('top', '400px');
+    document.querySelector('button')?.style.setProperty('margin-top', '20px');
+  });
   await change(() => {});
   expect(jumps).toEqual([]);
   await window.getByRole('button').click();

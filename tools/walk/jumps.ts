@@ -35,13 +35,19 @@ export async function watchJumps(context: BrowserContext, tell: (jump: string) =
       return Boolean(element);
     };
 
+    const partOfScreen = ({ width, height }: DOMRect) => (width * height) / (innerWidth * innerHeight);
     const take = (entries: PerformanceEntryList) => {
       for (const { value, startTime, sources } of entries as unknown as readonly LayoutShift[]) {
         // What was out of sight has only come: nobody was about to touch it.
         const moved = sources.filter(
           ({ node, previousRect }) => previousRect.width > 0 && !isNew(node, startTime),
         );
-        if (value < smallest || moved.length === 0) continue;
+        // It has its part in the value, so that what stands beside it seems to move far.
+        const most = moved.reduce(
+          (sum, { previousRect, currentRect }) => sum + partOfScreen(previousRect) + partOfScreen(currentRect),
+          0,
+        );
+        if (Math.min(value, most) < smallest) continue;
         const moves = moved.map(({ node, previousRect: from, currentRect: to }) => {
           const [across, down] = [Math.round(to.x - from.x), Math.round(to.y - from.y)];
           return `${nameOf(node)} by ${across ? `${across} across and ` : ''}${down}`;

@@ -9,13 +9,11 @@ export async function recipient(walker: Walker): Promise<void> {
   await walker.signIn('09120000001', 'سارا احمدی');
   await walker.shopDoes(`orders/${order}`, { status: 'shipped' });
   await walker.rest(6000); // she has been told
-  await walker.whileMoving('notices come with the number of those that are unread above them', async () => {
-    await walker.press(/^اعلان‌های من/, 5000);
-    await walker.shopDoes(`orders/${order}`, { status: 'completed' });
-    await walker.page.getByText('وضعیت سفارش شما').first().waitFor();
-    await walker.rest(2000);
-    await walker.shoot('notice-arrived');
-  });
+  await walker.press(/^اعلان‌های من/, 5000);
+  await walker.shopDoes(`orders/${order}`, { status: 'completed' });
+  await walker.page.getByText('وضعیت سفارش شما').first().waitFor();
+  await walker.rest(2000);
+  await walker.shoot('notice-arrived');
   await walker.back();
 
   // The message goes with her into the next product.
