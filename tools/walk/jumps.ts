@@ -44,7 +44,7 @@ export async function watchJumps(context: BrowserContext, tell: (jump: string) =
         );
         // It has its part in the value, so that what stands beside it seems to move far.
         const most = moved.reduce(
-          (sum, { previousRect, currentRect }) => sum + partOfScreen(previousRect) + partOfScreen(currentRect),
+          (sum, { previousRect: from, currentRect: to }) => sum + partOfScreen(from) + partOfScreen(to),
           0,
         );
         if (Math.min(value, most) < smallest) continue;
