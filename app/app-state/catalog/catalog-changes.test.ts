@@ -66,6 +66,17 @@ describe('what is read again', () => {
     expect(scene.state.catalogChangeCount.value).toBe(1);
   });
 
+  test.each<ConstructorParameters<typeof CatalogQuery>[0]>([
+    { search: 'Board' },
+    { inStock: true },
+    { orderBy: 'price' },
+  ])('the list of %o, which any product may join', async (query) => {
+    await scene.state.refresh(new CatalogQuery(query));
+    scene.shop.takePaths();
+    await scene.happen('product.updated', { product_id: 17 });
+    expect(scene.takeAsked()).toEqual(['/products']);
+  });
+
   test('a model belongs to the page of its product, and to nothing else', async () => {
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.put(10, { type: 'variation', parent_id: 9 });

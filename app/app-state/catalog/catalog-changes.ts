@@ -122,16 +122,12 @@ export class CatalogChanges {
     return this._families.with(ids);
   }
 
-  /**
-   * Whether the listing must be read as a whole: its rows may have changed places, not only their prices. A change of
-   * other products does not matter before the next look at the whole catalog.
-   */
+  /** Whether the listing must be read as a whole: products may come, go or change places, not only prices. */
   private _concernsListing({ productIds, catalogWide, media }: CatalogChange): boolean {
-    const { query, products, loading, loadingMore, offline } = this._hub.listing.state;
+    const { query, loading, loadingMore, offline } = this._hub.listing.state;
     if (loading || loadingMore || offline) return true;
-    if (!productIds || catalogWide) return true;
-    if (!products.some(({ id }) => productIds.has(id))) return false;
-    if (media) return query.requiresBrowsePhoto;
+    if (!productIds || catalogWide || query.requiresBrowsePhoto) return true;
+    if (media) return false;
     const isPlain = !query.inStock && query.category === undefined && query.search.trim() === '';
     return !isPlain || (query.effectiveSort !== 'date' && query.effectiveSort !== 'explore');
   }
