@@ -6,6 +6,11 @@ export function isJsonObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** Whether it is an object that says something. */
+export function isFilledObject(value: unknown): value is JsonObject {
+  return isJsonObject(value) && Object.keys(value).length > 0;
+}
+
 /** A copy of the value when it is an object, else a new empty one. */
 export function objectMap(value: unknown): JsonObject {
   return isJsonObject(value) ? { ...value } : {};

@@ -1,4 +1,10 @@
-import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
+import {
+  isFilledObject,
+  isJsonObject,
+  type JsonObject,
+  type JsonValue,
+  objectList,
+} from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
@@ -176,8 +182,7 @@ export class CartExchange {
       if (hasStatus(error, ...rejected)) record.returned();
       if (error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
-      const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
-      this._accept(record, { body: hasCart ? cart : error.body, catalogGeneration: 0 });
+      this._accept(record, { body: isFilledObject(cart) ? cart : error.body, catalogGeneration: 0 });
       record.conflicts = objectList(conflicts);
       if (record.conflicts.length === 0) throw error;
     }

@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { isFilledObject, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import type { CartLine } from '../cart-line.ts';
 import { type CartRecord, rowId } from './cart-record.ts';
@@ -66,7 +66,7 @@ export class CartSnapshots {
     const newest = this._newest.get(id);
     if (newest && newest.generation > askedIn) return { ...row, product: newest.product };
     const { product } = row;
-    if (isJsonObject(product) && Object.keys(product).length > 0) {
+    if (isFilledObject(product)) {
       this._newest.set(id, { generation: askedIn, product });
     }
     return row;

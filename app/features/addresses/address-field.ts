@@ -1,5 +1,5 @@
 import { latinDigits } from '../../base/digits.ts';
-import { intValue, isJsonObject, type JsonObject, objectList, textForm } from '../../base/json.ts';
+import { intValue, isFilledObject, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { knownAddressField } from './known-address-fields.ts';
 
@@ -66,8 +66,7 @@ export class AddressField {
 
 function optionsOf(record: JsonObject, country: string): readonly AddressOption[] {
   const { options_by_country: byCountry } = record;
-  const isByCountry = isJsonObject(byCountry) && Object.keys(byCountry).length > 0;
-  const options = isByCountry
+  const options = isFilledObject(byCountry)
     ? Object.hasOwn(byCountry, country)
       ? byCountry[country]
       : undefined

@@ -1,5 +1,4 @@
-import { type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
-import { isFilled } from './order-operation.ts';
+import { isFilledObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 
 /** What a shopper chooses on the way to an order. */
 export interface CheckoutChoices {
@@ -33,8 +32,8 @@ export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | und
     cart_revision: revision ?? null,
     billing: fieldsOf('billing'),
     shipping: fieldsOf('shipping'),
-    ...(isFilled(addressSelection) && { address_selection: addressSelection }),
-    ...(choices.addressLocationsEnabled && isFilled(points) && { address_locations: points }),
+    ...(isFilledObject(addressSelection) && { address_selection: addressSelection }),
+    ...(choices.addressLocationsEnabled && isFilledObject(points) && { address_locations: points }),
     ship_to_different_address: choices.differentAddress,
     shipping_methods: Object.fromEntries(choices.shippingMethods),
     payment_method: choices.paymentMethod,

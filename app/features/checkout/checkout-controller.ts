@@ -3,7 +3,14 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
-import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../../base/json.ts';
+import {
+  isFilledObject,
+  type JsonObject,
+  type JsonValue,
+  objectList,
+  objectMap,
+  textForm,
+} from '../../base/json.ts';
 import { retryOnce } from '../../base/retry-once.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { errorMessage } from '../../data/error-message.ts';
@@ -13,7 +20,7 @@ import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from 
 import { CheckoutItem } from './checkout-item.ts';
 import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
-import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
+import { isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
 import { askOrderOutcome, isOrderRefusal, sendOrder } from './order-requests.ts';
 import type { CheckoutVault } from './secure-checkout-vault.ts';
 
@@ -299,7 +306,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** There is an order to ask about, or nothing yet that could be ordered. */
   private get _canHeal(): boolean {
-    return this.operation !== undefined || !(this.receipt || isFilled(this.snapshot));
+    return this.operation !== undefined || !(this.receipt || isFilledObject(this.snapshot));
   }
 
   /** Reads the outcome of the journaled order, or without one what can be ordered. */
@@ -335,7 +342,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     if (reply.operation_id !== operation.operation_id)
       throw new AuthFailure(502, 'پاسخ ثبت سفارش معتبر نیست. نتیجه را بررسی کنید.');
     if (this._isRejection(reply)) await this._reject(reply);
-    else if (isFilled(reply.order)) {
+    else if (isFilledObject(reply.order)) {
       const isPlacedNow = !this.receipt;
       this.receipt = reply;
       this.rejection = undefined;
@@ -404,7 +411,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** Keeps of the choices what is still offered. */
   private _takeSnapshot(reply: JsonObject, { keepsEdits = false } = {}): void {
     this.snapshot = reply;
-    if (!isFilled(reply)) this.message = notLoaded;
+    if (!isFilledObject(reply)) this.message = notLoaded;
     if (Array.isArray(reply.coupons)) {
       const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
       this.coupons = keepsEdits ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];

@@ -1,7 +1,7 @@
-import { type JsonObject, objectMap, parseObject } from '../../base/json.ts';
+import { isFilledObject, type JsonObject, objectMap, parseObject } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { CheckoutChoices } from './checkout-choices.ts';
-import { isFilled, isRejection, type OrderOperation } from './order-operation.ts';
+import { isRejection, type OrderOperation } from './order-operation.ts';
 
 /** A write-ahead journal: the addresses, and an order from before it is sent until the shopper has followed it to its end. */
 export interface CheckoutJournal
@@ -23,7 +23,7 @@ export function readCheckoutJournal(text: string | undefined): CheckoutJournal {
   const record = parseObject(text);
   // A former version kept orders whose business is done.
   const journal = record.order_settled === true ? {} : record;
-  const operation = isFilled(journal.operation) ? Object.freeze(journal.operation) : undefined;
+  const operation = isFilledObject(journal.operation) ? Object.freeze(journal.operation) : undefined;
   const isRejected = operation !== undefined && isRejection(operation, journal.rejection);
   return {
     billing: objectMap(journal.billing),
@@ -41,8 +41,8 @@ export function writeCheckoutJournal(journal: CheckoutJournal): string {
   const record: JsonObject = {
     billing: journal.billing,
     shipping: journal.shipping,
-    ...(isFilled(addressSelection) && { address_selection: addressSelection }),
-    ...(isFilled(addressLocations) && { address_locations: addressLocations }),
+    ...(isFilledObject(addressSelection) && { address_selection: addressSelection }),
+    ...(isFilledObject(addressLocations) && { address_locations: addressLocations }),
     different_address: journal.differentAddress,
     ...(operation && { operation: { ...operation } }),
     ...(rejection && { rejection: { ...rejection } }),

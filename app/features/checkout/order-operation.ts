@@ -1,11 +1,7 @@
-import { isJsonObject, type JsonObject, objectList } from '../../base/json.ts';
+import { isFilledObject, isJsonObject, type JsonObject, objectList } from '../../base/json.ts';
 
 /** One order as it is sent, under an idempotency key: however often it arrives, it counts once. */
 export type OrderOperation = Readonly<JsonObject>;
-
-export function isFilled(value: unknown): value is JsonObject {
-  return isJsonObject(value) && Object.keys(value).length > 0;
-}
 
 /** Whether an answer says that this operation will never become an order. */
 export function isRejection(operation: OrderOperation, answer: unknown): boolean {
@@ -13,7 +9,7 @@ export function isRejection(operation: OrderOperation, answer: unknown): boolean
     isJsonObject(answer) &&
     answer.operation_id === operation.operation_id &&
     answer.operation_status === 'rejected' &&
-    !isFilled(answer.order)
+    !isFilledObject(answer.order)
   );
 }
 

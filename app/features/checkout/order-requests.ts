@@ -1,8 +1,8 @@
-import { type JsonObject, textForm } from '../../base/json.ts';
+import { isFilledObject, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { hasStatus, neverArrived } from '../../data/shop-failures.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
-import { isFilled, isRejection, type OrderOperation } from './order-operation.ts';
+import { isRejection, type OrderOperation } from './order-operation.ts';
 
 /** The shop has looked at an order and refused it. A shop that has lost its routes for a moment refuses none. */
 export function isOrderRefusal(error: unknown): error is AuthFailure {
@@ -25,7 +25,8 @@ export async function sendOrder(request: CheckoutRequest, operation: OrderOperat
     return await request('POST', '/checkout', { body: { ...operation } });
   } catch (error) {
     // What the application itself refuses has no body.
-    if (!isOrderRefusal(error) || !isFilled(error.body) || isRejection(operation, error.body)) throw error;
+    if (!isOrderRefusal(error) || !isFilledObject(error.body) || isRejection(operation, error.body))
+      throw error;
     // Some shops refuse an order without saying that it is rejected for good. One that they do not know will never be
     // placed: without this end nothing else could be ordered.
     return askOrderOutcome(request, operation).catch((failure: unknown) => {

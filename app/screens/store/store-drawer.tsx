@@ -1,6 +1,6 @@
 import { useHub } from '../../app-state/hub-scope.tsx';
 import type { Page } from '../../app-state/page.ts';
-import { isJsonObject } from '../../base/json.ts';
+import { isFilledObject } from '../../base/json.ts';
 import { ZvLogo } from '../../design/logo.tsx';
 import { openProductComparison } from '../../features/product-actions/view/compare-product.ts';
 import { InstalledUpdateRow } from '../../features/updates/view/installed-update-row.tsx';
@@ -19,12 +19,11 @@ export function StoreDrawer({
   onChoose: (action: () => void) => void;
 }) {
   const { context } = store;
-  const { tab, hasMessages, business } = useHub((hub) => ({
+  const { tab, hasMessages, isBusinessKnown } = useHub((hub) => ({
     tab: hub.tab,
     hasMessages: hub.capability('native_messages'),
-    business: hub.bootstrap.business,
+    isBusinessKnown: isFilledObject(hub.bootstrap.business),
   }));
-  const hasBusiness = isJsonObject(business) && Object.keys(business).length > 0;
   const open = (page: Page) => () => onChoose(() => void context.pages.open(page));
   return (
     <nav className={styles.drawer}>
@@ -61,7 +60,7 @@ export function StoreDrawer({
         />
       )}
       <ListTile title="تنظیمات" leading="settings" onPress={open({ kind: 'settings' })} />
-      {hasBusiness && (
+      {isBusinessKnown && (
         <ListTile
           title="درباره و تماس با ما"
           leading="info"

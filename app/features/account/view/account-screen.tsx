@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
-import { isJsonObject } from '../../../base/json.ts';
+import { isFilledObject } from '../../../base/json.ts';
 import { StoreCollectionHeader } from '../../../design/collection.tsx';
 import { ZvSectionTitle } from '../../../design/layout.tsx';
 import type { ThemeMode } from '../../../design/theme/appearance.ts';
@@ -202,9 +202,7 @@ function SpecialServices({ ways }: SectionProps) {
 
 function Tools({ ways }: SectionProps) {
   const { transfers, network } = useSettingsCapabilities();
-  const isBusinessKnown = useHub(({ bootstrap: { business } }) => {
-    return isJsonObject(business) && Object.keys(business).length > 0;
-  });
+  const isBusinessKnown = useHub(({ bootstrap }) => isFilledObject(bootstrap.business));
   return (
     <>
       <ZvSectionTitle title="برنامه و ابزارها" />

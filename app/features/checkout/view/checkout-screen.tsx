@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { objectList, objectMap } from '../../../base/json.ts';
+import { isFilledObject, objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -113,7 +113,7 @@ function useView({ checkout }: CheckoutScreenState): View {
   if (checkout.receipt) return 'receipt';
   if (isSent) return 'sent';
   if (isPhoneWanted) return 'phone';
-  return Object.keys(checkout.snapshot).length > 0 ? 'steps' : 'loading';
+  return isFilledObject(checkout.snapshot) ? 'steps' : 'loading';
 }
 
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */

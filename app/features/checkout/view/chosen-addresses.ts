@@ -1,11 +1,10 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { objectMap } from '../../../base/json.ts';
+import { isFilledObject, objectMap } from '../../../base/json.ts';
 import { isPassing } from '../../../data/shop-failures.ts';
 import type { SavedAddress } from '../../addresses/saved-address.ts';
 import type { SavedAddressList } from '../../addresses/saved-address-list.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import type { CheckoutController } from '../checkout-controller.ts';
-import { isFilled } from '../order-operation.ts';
 
 const addressRoles = ['billing', 'shipping'] as const;
 export type AddressRole = (typeof addressRoles)[number];
@@ -57,7 +56,7 @@ export class ChosenAddresses {
   /** Brings the choices in line with the book as it is now. Without the book they stay as they are. */
   async read(): Promise<void> {
     const { _hub: hub, _checkout: checkout } = this;
-    const isWanted = isFilled(checkout.snapshot) && !checkout.operation;
+    const isWanted = isFilledObject(checkout.snapshot) && !checkout.operation;
     if (!isWanted || !hub.capability('native_saved_addresses')) return;
     try {
       this.isCutOff = false;
@@ -79,7 +78,7 @@ export class ChosenAddresses {
       if (known && known.revision === stored.revision) {
         if (!this._all.has(role)) this._show(role, known);
       } else if (this._all.has(role)) continue;
-      else if (isFilled(stored)) {
+      else if (isFilledObject(stored)) {
         delete addressSelection[role];
         hasChanged = true;
       } else if (role === 'billing') {

@@ -1,7 +1,7 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import type { Page } from '../../../app-state/page.ts';
 import { StateError } from '../../../base/errors.ts';
-import { isJsonObject } from '../../../base/json.ts';
+import { isFilledObject } from '../../../base/json.ts';
 import type { StoreLink, StoreLinkKind } from '../../../domain/store-link.ts';
 
 /** The links to pages that are the same for every shopper who may see them. */
@@ -47,12 +47,9 @@ export function checkOffer(hub: AppState, link: StoreLink): void {
 export function ownPage(hub: AppState, kind: OwnKind, { section }: StoreLink): Page {
   switch (kind) {
     case 'contact':
-    case 'about': {
-      const { business } = hub.bootstrap;
-      const isKnown = isJsonObject(business) && Object.keys(business).length > 0;
-      if (!isKnown) throw new StateError('Business information unavailable');
+    case 'about':
+      if (!isFilledObject(hub.bootstrap.business)) throw new StateError('Business information unavailable');
       return { kind: 'businessInfo', section: kind };
-    }
     case 'addresses':
       return { kind, section };
     case 'compare':
