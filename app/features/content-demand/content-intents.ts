@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { hasKeys } from '../../base/has-keys.ts';
 import { isInteger, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { contentPlatform } from './content-platform.ts';
 import {
@@ -195,8 +196,7 @@ export class SettledIntent {
     const expected = { payloadHash, intentId: body.intent_id, kind: 'request', productId } as const;
     if (phase === 'confirmed' && 'receipt' in json) {
       const stored = contentObject(json.receipt);
-      if (Object.keys(stored).length !== receiptKeys.length || !receiptKeys.every((key) => key in stored))
-        throw new FormatError('Invalid content receipt journal fields');
+      if (!hasKeys(stored, receiptKeys)) throw new FormatError('Invalid content receipt journal fields');
       return new SettledIntent(productId, body, ContentSignalReceipt.fromJson(stored, expected));
     }
     if (phase === 'terminal' && 'rejection' in json) {

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { FormatError } from '../../base/errors.ts';
+import { hasKeys } from '../../base/has-keys.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { hex } from '../../base/random.ts';
 import { encodeUtf8, utf8Length } from '../../base/utf8.ts';
@@ -51,8 +52,7 @@ export function validateContentSignalBody(
   const { client_version: version, ...others } = body;
   const isSound =
     isProductId(productId) &&
-    Object.keys(others).length === required.length &&
-    required.every((key) => Object.hasOwn(others, key)) &&
+    hasKeys(others, required) &&
     contentIntentId(body.intent_id) &&
     isContentSignalKind(body.kind) &&
     outcomes.some((outcome) => outcome === body.outcome) &&

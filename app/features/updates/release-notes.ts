@@ -1,5 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
-import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { hasKeys } from '../../base/has-keys.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { utf8Length } from '../../base/utf8.ts';
 
 /** In the order in which they are shown. */
@@ -42,7 +43,7 @@ export class ReleaseNotes {
   }
 
   static fromJson(value: unknown): ReleaseNotes {
-    if (!hasKeys(value, 'schema_version', 'locale', 'highlights'))
+    if (!hasKeys(value, ['schema_version', 'locale', 'highlights']))
       throw new FormatError('Invalid release notes schema');
     const { schema_version: schema, locale, highlights } = value;
     if (schema !== 1 || locale !== 'fa-IR') throw new FormatError('Invalid release notes schema');
@@ -71,20 +72,12 @@ export class ReleaseNotes {
 }
 
 function readNote(value: unknown): ReleaseNote {
-  if (!hasKeys(value, 'kind', 'text')) throw new FormatError('Invalid release note');
+  if (!hasKeys(value, ['kind', 'text'])) throw new FormatError('Invalid release note');
   const kind = releaseNoteKinds.find((known) => known === value.kind);
   if (!kind) throw new FormatError('Invalid release note kind');
   if (typeof value.text !== 'string' || !ReleaseNotes._validText(value.text))
     throw new FormatError('Invalid release note text');
   return new ReleaseNote(kind, value.text);
-}
-
-function hasKeys(value: unknown, ...keys: readonly string[]): value is JsonObject {
-  return (
-    isJsonObject(value) &&
-    Object.keys(value).length === keys.length &&
-    keys.every((key) => Object.hasOwn(value, key))
-  );
 }
 
 type Range = readonly [first: number, last: number];

@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
+import { hasKeys } from '../../base/has-keys.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { hex } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
@@ -349,10 +350,6 @@ function isTarget(value: unknown, event: UpdateEventBody): boolean {
 function object(value: unknown): JsonObject {
   if (!isJsonObject(value)) throw new FormatError('Invalid update event object');
   return value;
-}
-
-function hasKeys(json: JsonObject, keys: readonly string[]): boolean {
-  return Object.keys(json).length === keys.length && keys.every((key) => Object.hasOwn(json, key));
 }
 
 /** The one text of a value: without blanks, every object's keys in order. */
