@@ -81,13 +81,14 @@ test('a route of a nested stack is current only while the page around it is', ()
 test('observers hear every kind of change and each new top once', () => {
   const heard: string[] = [];
   const observer: StackObserver = {
-    pushed: (entry, previous) => heard.push(`+${entry.name} over ${previous?.name}`),
-    popped: (entry, revealed) => heard.push(`-${entry.name} shows ${revealed.name}`),
+    pushed: (entry) => heard.push(`+${entry.name}`),
+    popped: (entry) => heard.push(`-${entry.name}`),
     removed: (entry) => heard.push(`x${entry.name}`),
     replaced: (entry, old) => heard.push(`${old.name}>${entry.name}`),
     topChanged: (top) => heard.push(`top ${top.name}`),
   };
-  const stack = new PageStackController(route('home'), [observer]);
+  const stack = new PageStackController(route('home'));
+  stack.observe(observer);
   const first = stack.open(route('a'));
   void stack.push(route('b'));
   stack.remove(first);
@@ -97,8 +98,7 @@ test('observers hear every kind of change and each new top once', () => {
   void stack.push(route('e'));
   stack.reset();
   expect(heard.join(', ')).toBe(
-    '+home over undefined, top home, +a over home, top a, +b over a, top b, xa, b>c, top c, +d over c, top d, ' +
-      '-d shows c, -c shows home, top home, +e over home, top e, +home over e, xe, xhome, top home',
+    '+a, top a, +b, top b, xa, b>c, top c, +d, top d, -d, -c, top home, +e, top e, +home, xe, xhome, top home',
   );
   expect(names(stack.routes)).toBe('home');
 });

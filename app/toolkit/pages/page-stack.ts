@@ -4,12 +4,12 @@ import type { RouteOptions, StackRoute } from './stack-route.ts';
 
 /** Hears what happens on a stack, after it has happened. */
 export interface StackObserver {
-  pushed?(route: StackRoute, previous: StackRoute | undefined): void;
-  popped?(route: StackRoute, revealed: StackRoute): void;
+  pushed?(route: StackRoute): void;
+  popped?(route: StackRoute): void;
   /** A route left from below the top, or all were swept away by a new start. */
   removed?(route: StackRoute): void;
   replaced?(route: StackRoute, old: StackRoute): void;
-  topChanged?(top: StackRoute, previous: StackRoute | undefined): void;
+  topChanged?(top: StackRoute, previous: StackRoute): void;
 }
 
 /**
@@ -21,17 +21,13 @@ export class PageStackController extends ChangeNotifier {
   host: StackRoute | undefined;
   private _drawn: readonly StackEntry[] = [];
   private readonly _home: RouteOptions;
-  private readonly _observers: Set<StackObserver>;
+  private readonly _observers = new Set<StackObserver>();
   private _views = 0;
 
-  constructor(home: RouteOptions, observers: readonly StackObserver[] = []) {
+  constructor(home: RouteOptions) {
     super();
     this._home = home;
-    this._observers = new Set(observers);
-    const first = new StackEntry(this, home);
-    this._add(first);
-    this._tell((observer) => observer.pushed?.(first, undefined));
-    this._tell((observer) => observer.topChanged?.(first, undefined));
+    this._add(new StackEntry(this, home));
   }
 
   /** The routes on the stack, the first page first. */
@@ -71,9 +67,8 @@ export class PageStackController extends ChangeNotifier {
   open<T>(options: RouteOptions<T>): StackRoute<T> {
     const route = new StackEntry(this, options);
     this._change(() => {
-      const previous = this._top;
       this._add(route);
-      this._tell((observer) => observer.pushed?.(route, previous));
+      this._tell((observer) => observer.pushed?.(route));
     });
     return route as StackRoute<T>;
   }
@@ -84,17 +79,17 @@ export class PageStackController extends ChangeNotifier {
   }
 
   /** What system back does: the topmost route may refuse. False when there was nothing to refuse or close. */
-  maybePop(result?: unknown): boolean {
-    return this._top.refuses() || this.pop(result);
+  maybePop(): boolean {
+    return this._top.refuses() || this.pop();
   }
 
   /** Opens a route in place of the topmost one, which stays in sight until the new one has arrived. */
-  replace<T>(options: RouteOptions<T>, result?: unknown): Promise<T | undefined> {
+  replace<T>(options: RouteOptions<T>): Promise<T | undefined> {
     const route = new StackEntry(this, options);
     this._change(() => {
       const old = this._top;
       this._add(route);
-      this._takeOff(old, result, route);
+      this._takeOff(old, undefined, route);
       this._tell((observer) => observer.replaced?.(route, old));
     });
     return route.result as Promise<T | undefined>;
@@ -107,7 +102,7 @@ export class PageStackController extends ChangeNotifier {
     const wasTop = entry === this._top;
     this._change(() => {
       this._takeOff(entry, result);
-      this._tell((observer) => (wasTop ? observer.popped?.(entry, this._top) : observer.removed?.(entry)));
+      this._tell((observer) => (wasTop ? observer.popped?.(entry) : observer.removed?.(entry)));
     });
     return true;
   }
@@ -121,7 +116,7 @@ export class PageStackController extends ChangeNotifier {
         const entry = this._top;
         this._takeOff(entry, undefined);
         if (unseen.includes(entry)) this._drop(entry);
-        this._tell((observer) => observer.popped?.(entry, this._top));
+        this._tell((observer) => observer.popped?.(entry));
       }
     });
   }
@@ -130,13 +125,13 @@ export class PageStackController extends ChangeNotifier {
     this.popUntil((route) => route.isFirst);
   }
 
-  /** Starts anew: opens `home`, else the stack's own first page, and removes every other route. */
-  reset(home: RouteOptions = this._home): void {
-    const first = new StackEntry(this, home);
+  /** Starts anew: opens the first page once more, and removes every other route. */
+  reset(): void {
+    const first = new StackEntry(this, this._home);
     this._change(() => {
       const old = this._active;
       this._add(first);
-      this._tell((observer) => observer.pushed?.(first, old.at(-1)));
+      this._tell((observer) => observer.pushed?.(first));
       for (const entry of old.toReversed()) {
         this._takeOff(entry, undefined, first);
         this._tell((observer) => observer.removed?.(entry));

@@ -12,7 +12,7 @@ export class RouteFocus {
     return stack.observe({
       topChanged: (_top, previous) => {
         const focused = document.activeElement;
-        if (!previous?.isActive || !(focused instanceof HTMLElement)) return;
+        if (!previous.isActive || !(focused instanceof HTMLElement)) return;
         // Right after a menu has closed, the focus may still be on its way back from there.
         if (this._layers.get(previous)?.contains(focused)) this._left.set(previous, focused);
       },
