@@ -83,7 +83,7 @@ export class RequestDraft {
     return this.state === 'uncertain' || this.state === 'submitted';
   }
 
-  toJson(now: number = Date.now()): JsonObject {
+  toJson(): JsonObject {
     return {
       owner: this.owner,
       id: this.id,
@@ -96,7 +96,7 @@ export class RequestDraft {
       attachment: this.attachment?.toJson() ?? null,
       receipt: this.receipt ?? null,
       submitted_payload: this.submittedPayload ?? null,
-      updated_at: instantText(now),
+      updated_at: instantText(Date.now()),
     };
   }
 }

@@ -45,9 +45,8 @@ export class DistributionPolicy {
   }
 
   /** Allows no update at all. */
-  static unavailable(flavour: string = buildSettings.flavour): DistributionPolicy {
-    const forStore = flavour !== 'direct' && flavours.includes(flavour);
-    return new DistributionPolicy({ distribution: forStore ? 'store' : undefined });
+  static unavailable(): DistributionPolicy {
+    return new DistributionPolicy({ distribution: buildSettings.flavour === 'direct' ? undefined : 'store' });
   }
 
   /** Reads the phone's answer, which must fit this build exactly. */

@@ -91,7 +91,7 @@ export class ScrollPosition extends ChangeNotifier {
   }
 
   /** Moves there in `durationMs`; at once for a shopper who wants no motion. True when it got there undisturbed. */
-  animateTo(offset: number, durationMs = 250, curve = easeOutCubic): Promise<boolean> {
+  animateTo(offset: number, durationMs = 250): Promise<boolean> {
     // Held before a movement under way lets go, the view does not snap to where that has come.
     const snapAgain = this.unsnap();
     this.stop();
@@ -115,7 +115,7 @@ export class ScrollPosition extends ChangeNotifier {
       const step = (now: number) => {
         began ??= now;
         const part = Math.min(1, (now - began) / durationMs);
-        this.place(from + (to - from) * curve(part));
+        this.place(from + (to - from) * easeOutCubic(part));
         if (part < 1) frame = requestAnimationFrame(step);
         else end(true);
       };
