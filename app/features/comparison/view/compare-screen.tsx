@@ -1,5 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useAppState, useHub, useInSight, usePages, usePhotoStage } from '../../../app-state/hub-scope.tsx';
+import { showTab } from '../../../app-state/show-tab.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { StoreCollectionEmpty } from '../../../design/collection.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../../../design/product/price.tsx';
@@ -15,7 +17,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { useBrowse } from '../../product-actions/view/use-browse.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { productSpecs } from '../product-specs.ts';
 import styles from './compare-screen.module.css';
 
@@ -23,7 +25,9 @@ import styles from './compare-screen.module.css';
 export function CompareScreen() {
   const ids = useHub((hub) => hub.comparisonIds);
   const loading = useDetails(ids);
-  const browse = useBrowse();
+  const hub = useAppState();
+  const stack = usePageStack();
+  const browse = () => showTab(hub, stack, StoreTab.products);
   return (
     <div className={styles.page}>
       <AppBar

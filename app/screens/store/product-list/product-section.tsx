@@ -63,10 +63,9 @@ export function ProductSection({
     list.current = products;
   }, [products]);
 
-  const width =
-    layout.rows || spotlight
-      ? Math.min(screenWidth - 2 * margin, spotlight ? widestSingle : Number.POSITIVE_INFINITY)
-      : cellWidth;
+  const width = rowView
+    ? Math.min(screenWidth - 2 * margin, spotlight ? widestSingle : Number.POSITIVE_INFINITY)
+    : cellWidth;
   const tile = useMemo(() => {
     const shown = { rowView, photos, models };
     const room = { width, scaleText };
