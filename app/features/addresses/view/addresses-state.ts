@@ -188,31 +188,6 @@ export class AddressesState extends ChangeNotifier {
     this._healing = undefined;
   }
 
-  private async _load(): Promise<void> {
-    let isFresh = false;
-    try {
-      await this._refresh();
-      isFresh = true;
-      if (this.active) this._offline = false;
-      this._message = undefined;
-      this.isCutOff = false;
-    } catch (error) {
-      if (!this.active) return;
-      this._offline = true;
-      this._message = errorMessage(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
-      this.isCutOff = isPassing(error);
-    }
-    if (!this.active) return;
-    try {
-      await this._applyProfile(isFresh);
-    } catch {
-      this._message = 'به‌روزرسانی پیش‌نویس کامل نشد. دوباره تلاش کنید.';
-    }
-    if (!this.active) return;
-    this._loading = false;
-    this.notifyListeners();
-  }
-
   change(key: string, text: string): void {
     const { draft } = this;
     this._fields.changed(this._section, key, text);
@@ -287,6 +262,31 @@ export class AddressesState extends ChangeNotifier {
     this._fields.follow((section, key) => this._drafts.of(section)?.working[key]);
     this.notifyListeners();
   };
+
+  private async _load(): Promise<void> {
+    let isFresh = false;
+    try {
+      await this._refresh();
+      isFresh = true;
+      if (this.active) this._offline = false;
+      this._message = undefined;
+      this.isCutOff = false;
+    } catch (error) {
+      if (!this.active) return;
+      this._offline = true;
+      this._message = errorMessage(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
+      this.isCutOff = isPassing(error);
+    }
+    if (!this.active) return;
+    try {
+      await this._applyProfile(isFresh);
+    } catch {
+      this._message = 'به‌روزرسانی پیش‌نویس کامل نشد. دوباره تلاش کنید.';
+    }
+    if (!this.active) return;
+    this._loading = false;
+    this.notifyListeners();
+  }
 
   private async _refresh(): Promise<void> {
     try {

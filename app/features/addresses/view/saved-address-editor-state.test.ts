@@ -26,7 +26,7 @@ async function edit(): Promise<{ editor: SavedAddressEditorState; address: Saved
   const [address] = list.items;
   if (!address) throw new Error('The book is empty');
   const editor = new SavedAddressEditorState(repository, list, address);
-  await editor.open();
+  await editor.load();
   return { editor, address };
 }
 
@@ -35,7 +35,7 @@ const reachShop = (_: string, ask: () => Promise<HttpResponse>) => ask();
 
 test('a new address begins in the country of the shop, and another country has another form', async () => {
   const editor = new SavedAddressEditorState(repository, await repository.list(), undefined);
-  await editor.open();
+  await editor.load();
   expect(editor.values).toEqual({ country: 'IR' });
   expect(editor.fields.map(({ key }) => key)).toEqual([
     'country',
@@ -55,7 +55,7 @@ test('a new address begins in the country of the shop, and another country has a
   expect(editor).toMatchObject({ ready: false, error: offline });
   // It is the country that was chosen which is asked for again.
   phone.onRequest = reachShop;
-  await editor.retry();
+  await editor.load();
   expect(editor).toMatchObject({
     ready: true,
     error: undefined,
@@ -90,7 +90,7 @@ test('what another device has changed is not overwritten before the address was 
 
 test('a new address that was refused because the book has changed is taken with the next press, once', async () => {
   const editor = new SavedAddressEditorState(repository, await repository.list(), undefined);
-  await editor.open();
+  await editor.load();
   for (const [key, text] of Object.entries(homeAddress)) editor.change(key, text);
   await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
   expect([await editor.save(), editor.error]).toEqual([undefined, refusal]);
@@ -136,7 +136,7 @@ test('a refused change of the book is told; once the book is read again the next
 
 test('what was saved without a network waits for the shopper: by itself the book is only read', async () => {
   const editor = new SavedAddressEditorState(repository, await repository.list(), undefined);
-  await editor.open();
+  await editor.load();
   for (const [key, text] of Object.entries({ ...homeAddress, label: 'کار' })) editor.change(key, text);
   phone.onRequest = loseRequest;
   await editor.save();

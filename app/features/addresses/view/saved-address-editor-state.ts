@@ -83,24 +83,43 @@ export class SavedAddressEditorState extends ChangeNotifier {
     return this._error;
   }
 
-  open(): Promise<void> {
-    return this._load(this._country);
+  /** Asks for the form of the country that was chosen last; `quietly` shows nothing of it until the form is there. */
+  async load({ quietly = false } = {}): Promise<void> {
+    const { _country: country } = this;
+    this.isCutOff = false;
+    if (!quietly) {
+      this._busy = true;
+      this._error = undefined;
+      this.notifyListeners();
+    }
+    try {
+      const schema = await this._repository.schema(country);
+      if (!Array.isArray(schema.fields) || typeof schema.country !== 'string') {
+        throw new FormatError('Invalid address schema');
+      }
+      this._schema = schema;
+      if (quietly) this._error = undefined;
+      this._values = { ...this._values, country: schema.country };
+      // The form still shows the country that was chosen.
+      if (country !== undefined && schema.country !== country) this._edition++;
+    } catch (error) {
+      this._error = addressFailureMessage(error);
+      this.isCutOff = isPassing(error);
+      this._schema = undefined;
+    }
+    this._busy = false;
+    this.notifyListeners();
   }
 
-  /** Asks once more for the form of the country that was chosen last. */
-  retry(): Promise<void> {
-    return this._load(this._country);
-  }
-
-  /** Does what `retry` does, and shows nothing of it until the form is there. */
   heal(): Promise<void> {
-    return this._load(this._country, { quietly: true });
+    return this.load({ quietly: true });
   }
 
   change(key: string, text: string): void {
     if (key === 'country' && text !== this._values.country) {
       this._values = { ...this._values, state: '' };
-      void this._load(text);
+      this._country = text;
+      void this.load();
     } else this._values = { ...this._values, [key]: text };
   }
 
@@ -131,32 +150,5 @@ export class SavedAddressEditorState extends ChangeNotifier {
       return text === undefined ? [] : [[key, text] as const];
     });
     return { ...Object.fromEntries(texts), location: this._location?.toJson() ?? null };
-  }
-
-  private async _load(country: string | undefined, { quietly = false } = {}): Promise<void> {
-    this._country = country;
-    this.isCutOff = false;
-    if (!quietly) {
-      this._busy = true;
-      this._error = undefined;
-      this.notifyListeners();
-    }
-    try {
-      const schema = await this._repository.schema(country);
-      if (!Array.isArray(schema.fields) || typeof schema.country !== 'string') {
-        throw new FormatError('Invalid address schema');
-      }
-      this._schema = schema;
-      if (quietly) this._error = undefined;
-      this._values = { ...this._values, country: schema.country };
-      // The form still shows the country that was chosen.
-      if (country !== undefined && schema.country !== country) this._edition++;
-    } catch (error) {
-      this._error = addressFailureMessage(error);
-      this.isCutOff = isPassing(error);
-      this._schema = undefined;
-    }
-    this._busy = false;
-    this.notifyListeners();
   }
 }

@@ -46,7 +46,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
   const context = useViewContext();
   const state = usePageData(
     () => new SavedAddressEditorState(repository, list, address),
-    (state) => void state.open(),
+    (state) => void state.load(),
     [],
   );
   const { busy, error, ready, unsettled } = useListenable(state, ({ busy, error, ready, unsettled }) => ({
@@ -81,7 +81,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
             <Fields state={state} addressMap={addressMap} onSave={save} onLeave={() => onClose()} />
           ) : (
             error !== undefined && (
-              <Button variant="text" busy={busy} onClick={() => void state.retry()}>
+              <Button variant="text" busy={busy} onClick={() => void state.load()}>
                 تلاش دوباره
               </Button>
             )
