@@ -3,11 +3,9 @@ import { dispatchBackgroundMessages } from './features/push/background-messages.
 import { createPagePlatform } from './platform/page-platform.ts';
 
 /** The third way into the application: the phone opens it for push messages that come while it is closed. */
-export async function backgroundMessagesMain(
-  openPlatform = () => createPagePlatform({ background: true }),
-): Promise<void> {
+export async function backgroundMessagesMain(): Promise<void> {
   logFailures(window, console.error);
-  await dispatchBackgroundMessages(openPlatform().channels);
+  await dispatchBackgroundMessages(createPagePlatform({ background: true }).channels);
 }
 
 void backgroundMessagesMain();

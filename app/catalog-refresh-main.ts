@@ -3,11 +3,9 @@ import { runHeadlessCatalogRefresh } from './features/push/run-headless-catalog-
 import { createPagePlatform } from './platform/page-platform.ts';
 
 /** The second way into the application: the phone opens it in the background, without a screen. */
-export async function catalogRefreshMain(
-  openPlatform = () => createPagePlatform({ background: true }),
-): Promise<void> {
+export async function catalogRefreshMain(): Promise<void> {
   logFailures(window, console.error);
-  await runHeadlessCatalogRefresh(openPlatform());
+  await runHeadlessCatalogRefresh(createPagePlatform({ background: true }));
 }
 
 void catalogRefreshMain();

@@ -82,6 +82,15 @@ export abstract class ShopList<
     }
   }
 
+  /** Shows what the phone remembers until the shop tells more. */
+  recall(items: readonly Item[]): void {
+    if (items.length === 0) return;
+    this._cached = true;
+    this._beginsAnew = true;
+    this.show(items);
+    this.notifyListeners();
+  }
+
   protected override startOver(): void {
     super.startOver();
     this._beginAnew();
@@ -97,15 +106,6 @@ export abstract class ShopList<
   /** Takes what a page tells besides its items. */
   protected accept({ cached = false }: Page): void {
     this._cached = cached;
-  }
-
-  /** Shows what the phone remembers until the shop tells more. */
-  protected recall(items: readonly Item[]): void {
-    if (items.length === 0) return;
-    this._cached = true;
-    this._beginsAnew = true;
-    this.show(items);
-    this.notifyListeners();
   }
 
   protected override ask(): Promise<Page> {

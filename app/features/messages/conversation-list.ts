@@ -41,10 +41,6 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     await this._kept;
   }
 
-  override recall(items: readonly JsonObject[]): void {
-    super.recall(items);
-  }
-
   /** The shopper has read a conversation: its row may stand on a page that is not read again. */
   markRead(id: number): void {
     this.show(this.items.map((item) => (intValue(item.id) === id ? { ...item, unread_count: 0 } : item)));
