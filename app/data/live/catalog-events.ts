@@ -19,12 +19,6 @@ const cursorKey = 'events.cursor';
 const storingMs = 1000;
 const readyKind = 'realtime.ready';
 
-/** One response of the stream. */
-interface Connection {
-  /** The reset that this connection has already told of. */
-  lastReset: number | undefined;
-}
-
 /** Reads the shop's public event stream, which needs no sign-in, while the shopper's websocket is not there. */
 export class CatalogEvents {
   private readonly _http: HttpClient;
@@ -37,6 +31,8 @@ export class CatalogEvents {
   private _transfer: AbortController | undefined;
   private _retry: Timer | undefined;
   private _failures = 0;
+  /** The reset that this connection has already told of. */
+  private _lastReset: number | undefined;
   /** How far the stream was heard. Many events in a row are noted together, a moment later. */
   private _cursor: number;
   private readonly _storing: Throttle;
@@ -99,10 +95,10 @@ export class CatalogEvents {
       });
       const response = await within(this._clock, 18_000, opening, 'Event stream timed out');
       if (response.status !== 200) throw new ConnectionError('Event stream unavailable', { url });
-      const connection: Connection = { lastReset: undefined };
+      this._lastReset = undefined;
       for await (const event of inTurns(readStreamedEvents(response.body))) {
         if (run.stale) return;
-        this._receive(event, connection);
+        this._receive(event);
       }
     } catch {
       if (!run.stale) this._failures++; // whatever went wrong, the next attempt comes later
@@ -129,7 +125,7 @@ export class CatalogEvents {
     return uri.replace({ query: query || null, fragment: null }).toString();
   }
 
-  private _receive({ id, data: text }: StreamedEvent, connection: Connection): void {
+  private _receive({ id, data: text }: StreamedEvent): void {
     const event = parseJson(text);
     const kind = isJsonObject(event) ? textForm(event.name) : undefined;
     const data = objectMap(isJsonObject(event) ? event.data : undefined);
@@ -142,11 +138,11 @@ export class CatalogEvents {
     const isCatalogKind = kind !== undefined && catalogEventKinds.has(kind);
     const isReset = data.cursor_reset_required === true && (isCatalogKind || kind === readyKind);
     const isValid = kind !== undefined && (!isReset || (data.cursor === id && id >= 0));
-    if (isReset && isValid && id === connection.lastReset && !hasMoved) return;
+    if (isReset && isValid && id === this._lastReset && !hasMoved) return;
 
     this._failures = 0;
     if (!isValid) return;
-    if (isReset) connection.lastReset = id;
+    if (isReset) this._lastReset = id;
     // A greeting from another place than ours says, like a reset, that events were missed.
     const hasMissed = isReset || (kind === readyKind && hasMoved);
     if (!hasMissed && id <= this._cursor) return;
