@@ -5,6 +5,7 @@ import type { Product } from '../../domain/product.ts';
 import { readCatalogPage } from '../readers/catalog-page-reader.ts';
 import { isTransientCatalogFailure } from '../shop-failures.ts';
 import type { ReplicaReaders } from './reading/page-source.ts';
+import { type ReplicaPage, SnapshotBuilder } from './snapshot/snapshot-builder.ts';
 
 /** For tests: a shop with any catalog, whose answers can be spoiled on their way. */
 export class SampleCatalog implements ReplicaReaders {
@@ -65,6 +66,17 @@ export class SampleCatalog implements ReplicaReaders {
       complete: true,
       cached: false,
     });
+  }
+
+  /** The first page, as the offline catalog stores it. */
+  async snapshot(): Promise<SnapshotBuilder> {
+    const page = (await this.readPage(1)) as ReplicaPage;
+    const answers = await Promise.all(
+      page.products.map((product) => this.readModels(product, page.revision)),
+    );
+    const snapshot = new SnapshotBuilder(page);
+    snapshot.add(page, new Map(answers.map((answer) => [Number(answer.parent_id), answer])));
+    return snapshot;
   }
 
   isTransient(error: unknown): boolean {

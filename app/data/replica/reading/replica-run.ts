@@ -91,9 +91,7 @@ export class ReplicaRun {
     const last = Math.max(1, Math.ceil(first.total / productsPerPage));
     const chapters = this._source.chapters(first, last);
     await this._mustFit(first, last, chapters);
-    for await (const { page, models } of chapters.all()) {
-      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
-    }
+    for await (const { page, models } of chapters.all()) snapshot.add(page, models);
     snapshot.checkWhole();
     return snapshot;
   }
@@ -117,10 +115,8 @@ export class ReplicaRun {
       again.products.length === first.products.length &&
       again.products.every((product, at) => product.id === first.products[at]?.id);
     if (!isSame) throw new Overtaken();
-    const fingerprint = categoryFingerprint(first, first.revision);
-    if (fingerprint === undefined || fingerprint !== categoryFingerprint(again, first.revision)) {
-      snapshot.distrustTaxonomy();
-    }
+    const fingerprint = categoryFingerprint(first);
+    if (fingerprint === undefined || fingerprint !== categoryFingerprint(again)) snapshot.distrustTaxonomy();
   }
 
   private async _commit(snapshot: SnapshotBuilder, dirtyToken: string): Promise<RunResult> {

@@ -9,7 +9,6 @@ import { Product } from '../../../domain/product.ts';
 import { snapshotPageKey, snapshotPointerKey } from '../../catalog-storage.ts';
 import { createReplicaScene } from '../replica-scene.testing.ts';
 import { SampleCatalog, sampleModel, sampleProduct } from '../sample-catalog.testing.ts';
-import { type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import { LocalCatalog } from './local-catalog.ts';
 import { searchableText, searchTokens, wordPattern } from './search-text.ts';
 import { questionOf } from './snapshot-index.ts';
@@ -289,9 +288,7 @@ test('any catalog and question: the same rows as by the plain rules', async () =
         const rows = models.map((json, number) => sampleModel(parent, parent * 100 + number, json));
         if (rows.length > 0) shop.addModels(parent, rows);
       });
-      const first = (await shop.readPage(1)) as ReplicaPage;
-      const snapshot = new SnapshotBuilder(first);
-      await snapshot.add(first, (parent) => shop.readModels(parent, 'r1'));
+      const snapshot = await shop.snapshot();
       const catalog = new LocalCatalog();
       expect(catalog.begin(snapshot.pointer(1, ''))).toBe(true);
       expect(catalog.add([...snapshot.pages.values()]) && catalog.finish()).toBe(true);

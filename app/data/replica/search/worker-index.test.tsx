@@ -1,14 +1,11 @@
 import { expect, test } from 'vitest';
 import { SampleCatalog, sampleModel } from '../sample-catalog.testing.ts';
-import { type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import type { PageQuestion } from './snapshot-index.ts';
 import { WorkerIndex } from './worker-index.ts';
 
 test('a worker checks the stored catalog and answers from it', async () => {
   const shop = new SampleCatalog(10).addModels(2, [sampleModel(2, 100)]);
-  const page = (await shop.readPage(1)) as ReplicaPage;
-  const snapshot = new SnapshotBuilder(page);
-  await snapshot.add(page, (product) => shop.readModels(product, 'r1'));
+  const snapshot = await shop.snapshot();
   const question: PageQuestion = {
     page: 1,
     search: 'model',

@@ -46,8 +46,8 @@ export class SnapshotBuilder {
     this._taxonomyComplete = this._tree !== undefined;
   }
 
-  /** Takes the next page; `readModels` is asked for each product that has models. */
-  async add(page: ReplicaPage, readModels: (product: Product) => Promise<JsonObject>): Promise<void> {
+  /** Takes the next page, with the shop's answers about the models of its products. */
+  add(page: ReplicaPage, answers: ReadonlyMap<number, JsonObject>): void {
     const number = this.pages.size + 1;
     if (number > 1 && page.taxonomySnapshot !== undefined) this._taxonomyComplete = false;
     this._takeProducts(page, number);
@@ -59,7 +59,7 @@ export class SnapshotBuilder {
     const models: string[] = [];
     for (const product of page.products) {
       if (product.type !== 'variable') continue;
-      const answer = this._takeModels(await readModels(product), product);
+      const answer = this._takeModels(answers.get(product.id) ?? {}, product);
       models.push(`"${product.id}":${JSON.stringify(answer)}`);
       this._mustFit(text, ...models);
       this._modelParents++;
@@ -153,10 +153,11 @@ export function expectedItems(total: number, number: number): number {
 }
 
 /** What must not change while the catalog is read: the first page's tree and its products' places in it. */
-export function categoryFingerprint(
-  { taxonomySnapshot, products }: CatalogPage,
-  revision: string,
-): string | undefined {
+export function categoryFingerprint({
+  taxonomySnapshot,
+  products,
+  revision,
+}: ReplicaPage): string | undefined {
   const tree = readCategoryTree(taxonomySnapshot, revision);
   if (!tree) return undefined;
   const memberships: JsonObject[] = [];
