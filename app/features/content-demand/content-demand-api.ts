@@ -3,6 +3,7 @@ import { ArgumentError, FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { BoundedHttp, CompleteResponse, Headers } from '../../data/bounded-http.ts';
+import { retryAfter } from '../../data/retry-after.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { StrictService } from '../../data/strict-service.ts';
 import { ContentDemandFailure } from './content-demand-failure.ts';
@@ -19,7 +20,6 @@ import {
   ContentSignalRejection,
   type ExpectedSignal,
 } from './content-signal-answers.ts';
-import { retryAfter } from './retry-after.ts';
 
 const knownCodes: ReadonlySet<unknown> = new Set([
   'rate_limited',

@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
+import { utcTimeText } from '../../base/utc-time.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { Channels } from '../../platform/platform.ts';
 import { contentClientVersion } from './content-client-version.ts';
@@ -17,7 +18,6 @@ import type { ContentQualityGrant } from './content-quality-grant.ts';
 import { ContentRequestBoard } from './content-request-board.ts';
 import { contentIntentId, isContentClientVersion } from './content-signal.ts';
 import { ContentSignalReceipt } from './content-signal-answers.ts';
-import { contentTimeText } from './content-time.ts';
 import { type ContentPresentation, ContentViews } from './content-views.ts';
 import type { PreferencesContentIntentStore } from './preferences-content-intent-store.ts';
 
@@ -277,7 +277,7 @@ export class ContentDemandController extends ChangeNotifier {
   ): Promise<PublicIntent> {
     const frozen = draft.refresh(selection).freeze({
       intent_id: draft.intentId,
-      intent_created_at: contentTimeText(serverTime),
+      intent_created_at: utcTimeText(serverTime),
       kind: 'request',
       quality_revision: selection.revision,
       platform: contentPlatform,

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { utcTimeText } from '../../base/utc-time.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 import { contentClientVersion } from './content-client-version.ts';
 import { ContentQuality } from './content-quality.ts';
 import { ContentProof } from './content-quality-grant.ts';
 import { contentSignalPayloadHash, validateContentSignalBody } from './content-signal.ts';
-import { contentTimeText, contentUtcTime } from './content-time.ts';
+import { contentUtcTime } from './content-time.ts';
 
 const revision = 'a'.repeat(64);
 const missing = { state: 'missing', reason: 'title_only' };
@@ -73,7 +74,7 @@ test.each([
   ['2025-03-01T24:00:00Z', undefined],
   ['2025-03-01T10:20:30.1234567Z', undefined],
 ])('%s is the instant %s', (text, written) => {
-  if (written) expect(contentTimeText(contentUtcTime(text))).toBe(written);
+  if (written) expect(utcTimeText(contentUtcTime(text))).toBe(written);
   else expect(() => contentUtcTime(text)).toThrow('Invalid content timestamp');
 });
 

@@ -1,9 +1,10 @@
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { readUtcTime, utcTimeText } from '../../base/utc-time.ts';
 import { contentRevision, isProductId } from './content-quality.ts';
 import { requestCount } from './content-quality-grant.ts';
 import { type ContentSignalKind, contentIntentId, isContentSignalKind } from './content-signal.ts';
-import { contentTimeText, contentUtcTime, readContentTime } from './content-time.ts';
+import { contentUtcTime } from './content-time.ts';
 
 /** The signal that an answer must belong to. */
 export interface ExpectedSignal {
@@ -99,7 +100,7 @@ export class ContentSignalReceipt {
       receipt_id: this.receiptId,
       event_id: this.eventId ?? null,
       notification_state: this.notificationState,
-      admitted_at: contentTimeText(this.admittedAt),
+      admitted_at: utcTimeText(this.admittedAt),
       ...(includeRequestCount && count !== undefined && { unique_request_count: count }),
     };
   }
@@ -126,7 +127,7 @@ export class ContentSignalRejection {
 
   private constructor(json: JsonObject, expected: ExpectedSignal & { readonly httpStatus: number }) {
     const { code, receipt_id: id } = json;
-    const rejectedAt = readContentTime(json.rejected_at);
+    const rejectedAt = readUtcTime(json.rejected_at);
     const isTerminal =
       Object.keys(json).length === 13 &&
       isAnswerTo(json, expected) &&
@@ -170,7 +171,7 @@ export class ContentSignalRejection {
       receipt_id: this.receiptId,
       notification_state: 'not_required',
       event_id: null,
-      rejected_at: contentTimeText(this.rejectedAt),
+      rejected_at: utcTimeText(this.rejectedAt),
     };
   }
 }

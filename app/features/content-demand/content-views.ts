@@ -1,12 +1,12 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
+import { utcTimeText } from '../../base/utc-time.ts';
 import { PdpVisibilityGate, type PdpVisibilityLease } from '../../data/pdp-visibility-gate.ts';
 import type { ContentDemandApi } from './content-demand-api.ts';
 import { contentPlatform } from './content-platform.ts';
 import type { ContentQuality } from './content-quality.ts';
 import type { ContentQualityGrant } from './content-quality-grant.ts';
 import { validateContentSignalBody } from './content-signal.ts';
-import { contentTimeText } from './content-time.ts';
 
 const mostRemembered = 256;
 /** Before a reading that failed is tried again. */
@@ -138,7 +138,7 @@ export class ContentViews {
       productId,
       {
         intent_id: intentId,
-        intent_created_at: contentTimeText(serverTime),
+        intent_created_at: utcTimeText(serverTime),
         kind: 'visible_view',
         quality_revision: quality.revision,
         platform: contentPlatform,

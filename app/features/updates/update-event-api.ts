@@ -3,9 +3,9 @@ import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { BoundedHttp, CompleteResponse } from '../../data/bounded-http.ts';
+import { retryAfter } from '../../data/retry-after.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { StrictFailure, StrictService } from '../../data/strict-service.ts';
-import { retryAfter } from '../content-demand/retry-after.ts';
 import {
   type UpdateEventBody,
   UpdateEventProof,

@@ -4,9 +4,9 @@ import { FormatError } from '../../base/errors.ts';
 import { hasKeys } from '../../base/has-keys.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { hex } from '../../base/random.ts';
+import { readUtcTime, utcTimeText } from '../../base/utc-time.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import { isUuid } from '../../base/uuid.ts';
-import { contentTimeText, readContentTime } from '../content-demand/content-time.ts';
 
 export const updateEventPlatform = 'flutter_android';
 const largestBody = 4096;
@@ -65,7 +65,7 @@ const usualKeys = [
 
 /** An instant in UTC, in milliseconds since 1970. */
 export function updateEventUtc(value: unknown): number {
-  const time = readContentTime(value);
+  const time = readUtcTime(value);
   if (time === undefined) throw new FormatError('Invalid update event timestamp');
   return time;
 }
@@ -278,7 +278,7 @@ export class UpdateEventReceipt {
       admission_state: 'committed',
       disposition: this.disposition,
       receipt_id: this.receiptId,
-      received_at: contentTimeText(this.receivedAt),
+      received_at: utcTimeText(this.receivedAt),
       target: this.target.toJson(),
     };
   }
@@ -325,7 +325,7 @@ export class UpdateEventRejection {
       code: 'update_observation_expired',
       http_status: 409,
       receipt_id: this.receiptId,
-      rejected_at: contentTimeText(this.rejectedAt),
+      rejected_at: utcTimeText(this.rejectedAt),
       target: this.target.toJson(),
     };
   }

@@ -1,4 +1,4 @@
-import { parseHttpDate } from '../../base/http-date.ts';
+import { parseHttpDate } from '../base/http-date.ts';
 
 const longest = 86_400_000;
 
