@@ -718,18 +718,31 @@ describe('removing with a way back', () => {
 });
 
 describe('the lines', () => {
-  test('of an account are awaited until the shop has told of them, or could not', async () => {
+  test('of an account are awaited until the shop has told of them', async () => {
     await phone.cart.initialize();
-    const answer = Promise.withResolvers<never>();
-    phone.onRequest = () => answer.promise;
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     await phone.signIn();
-    expect(phone.cart.awaited).toBe(true);
-    answer.reject(new ConnectionError('Offline'));
     await phone.clock.advance(0);
-    expect(phone.cart.awaited).toBe(false);
+    expect([phone.cart.awaited, phone.cart.message]).toEqual([true, expect.any(String)]);
     phone.onRequest = (_, ask) => ask();
     await phone.cart.sync();
     expect([phone.cart.awaited, phone.cart.message]).toEqual([false, undefined]);
+  });
+
+  test('of a guest are awaited in the account until they have moved there', async () => {
+    await phone.open();
+    await phone.signIn();
+    await phone.cart.sync();
+    await phone.auth.logout();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    await phone.signIn();
+    await phone.clock.advance(0);
+    expect([phone.cart.awaited, phone.lines.size]).toEqual([true, 0]);
+    phone.onRequest = (_, ask) => ask();
+    await phone.cart.sync();
+    expect([phone.cart.awaited, phone.lines.has(first)]).toEqual([false, true]);
   });
 
   test('show what has left the shop, and the newest copy of everything else', async () => {

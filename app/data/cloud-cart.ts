@@ -122,11 +122,9 @@ export class CloudCart {
     return this._cart.conflicts;
   }
 
-  /** The account's cart is being read for the first time on this device. */
+  /** The account's cart may hold more than is shown: the shop has yet to tell. */
   get awaited(): boolean {
-    const { owner, record, message } = this._cart;
-    const isUnheard = owner !== guest && record.token === undefined && message === undefined;
-    return this._initialized && isUnheard && this._syncAllowed();
+    return this._initialized && this._cart.isIncomplete && this._syncAllowed();
   }
 
   /** The signed-in account itself has something in its cart. */

@@ -53,9 +53,14 @@ export class CurrentCart {
 
   /** The record whose conflicts are shown: the guest's, too, while it is merged into the account. */
   get disputed(): CartRecord {
-    const guests = this._records.find(guest);
-    const isOurs = guests?.claimOwner === undefined || guests.claimOwner === this._owner;
-    return guests && guests.conflicts.length > 0 && isOurs ? guests : this.record;
+    const { _guests: guests } = this;
+    return guests && guests.conflicts.length > 0 ? guests : this.record;
+  }
+
+  /** An account's cart of which the shop has told nothing yet, or into which a guest's lines have yet to move. */
+  get isIncomplete(): boolean {
+    if (this._owner === guest || this.conflicts.length > 0) return false;
+    return this.record.token === undefined || (this._guests?.additions.size ?? 0) > 0;
   }
 
   get conflicts(): readonly JsonObject[] {
@@ -118,6 +123,12 @@ export class CurrentCart {
       lines.set(product.id, new CartLine(product, line.quantity));
     }
     if (lines) this._show(lines);
+  }
+
+  /** The guest's record, unless it is on its way to another account. */
+  private get _guests(): CartRecord | undefined {
+    const guests = this._records.find(guest);
+    return guests?.claimOwner === undefined || guests.claimOwner === this._owner ? guests : undefined;
   }
 
   private _productOf(row: JsonObject): Product {

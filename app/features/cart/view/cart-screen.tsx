@@ -36,9 +36,7 @@ export function CartScreen(props: CartScreenProps) {
   const screen = useCartScreenState(context, props);
   const rows = useListenable(screen.rows, ({ shown }) => shown);
   const isEmpty = useHub((hub) => hub.cartLines.size === 0);
-  // Whoever has just signed in to order sees no empty cart while her lines move into the account.
-  const isCheckingOut = useListenable(screen, ({ checkingOut }) => checkingOut);
-  const isOnItsWay = useHub((hub) => hub.cartRestoring) || isCheckingOut;
+  const isOnItsWay = useHub((hub) => hub.cartRestoring);
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
