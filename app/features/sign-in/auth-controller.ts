@@ -524,6 +524,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.messaging.start(messenger);
   }
 
+  /** Ends the one under way, if any: no other way of signing in can begin while it waits for the bot. */
+  cancelMessagingLogin(): void {
+    this._duties.sides.messengerLogin?.cancel();
+  }
+
   // A second account
 
   /** Begins to sign in to the account of a phone, while the present one stays open. */

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { settle } from '../../../base/fake-clock.testing.ts';
+import { NativeMessenger } from '../native-messenger.ts';
 import { LoginScene } from './login-scene.testing.ts';
 import type { LoginScreenState } from './login-screen-state.ts';
 
@@ -245,4 +246,15 @@ test('who signs in to another account keeps the present one until that is done',
   await scene.clock.advance(100);
   expect(scene.auth.sessionIdentity).toBe('session-one');
   expect(scene.events).toContain('finished');
+});
+
+test('a page that is opened over a sign-in through a messenger is free, and can be left', async () => {
+  const { telegram } = NativeMessenger;
+  const messaging_login = { enabled: true, providers: { telegram: { bot_url: telegram.botLink() } } };
+  scene.auth.configureNativeMessaging({ capabilities: { messaging_login } });
+  const below = await scene.open();
+  below.startMessagingLogin(telegram);
+  expect(below.busy).toBe(true);
+  const above = await scene.open();
+  expect([above.busy, above.refusesBack(), below.messagingLogin?.phase]).toEqual([false, false, 'cancelled']);
 });

@@ -80,6 +80,7 @@ export class LoginScreenState extends ChangeNotifier {
   /** From now on the page follows the session, the clock and the phone's messages. */
   start(): void {
     const { auth } = this;
+    auth.cancelMessagingLogin(); // one on a sign-in page below: while it waits, this page would be busy and let nobody go
     auth.addListener(this._authChanged);
     const ticker = this.auth.shopClock.every(1000, () => {
       // Waits and expiries are told by the second.
