@@ -37,7 +37,7 @@ export function CategoriesSheet({
               <ListTile
                 leading={<ZvCategoryArt category={category} size={48} />}
                 title={category.name}
-                subtitle={zvSentence(describe(category, categories))}
+                subtitle={zvSentence(describe(category, categories), 11)}
                 trailing={<Icon name="chevron_right" />}
                 onPress={() => browse(category)}
               />
