@@ -15,10 +15,12 @@ import keyboardArrowDown from '@material-symbols/svg-400/rounded/keyboard_arrow_
 import menu from '@material-symbols/svg-400/rounded/menu.svg?raw';
 import moreVert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import person from '@material-symbols/svg-400/rounded/person.svg?raw';
+import personFill from '@material-symbols/svg-400/rounded/person-fill.svg?raw';
 import qrCodeScanner from '@material-symbols/svg-400/rounded/qr_code_scanner.svg?raw';
 import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import shoppingBag from '@material-symbols/svg-400/rounded/shopping_bag.svg?raw';
+import shoppingBagFill from '@material-symbols/svg-400/rounded/shopping_bag-fill.svg?raw';
 import starShine from '@material-symbols/svg-400/rounded/star_shine.svg?raw';
 import tune from '@material-symbols/svg-400/rounded/tune.svg?raw';
 import viewAgenda from '@material-symbols/svg-400/rounded/view_agenda.svg?raw';
@@ -42,10 +44,12 @@ const drawings: Partial<Record<IconName, string>> = {
   'outlined/category': category,
   'outlined/image': image,
   person,
+  'person-fill': personFill,
   qr_code_scanner: qrCodeScanner,
   refresh,
   search,
   shopping_bag: shoppingBag,
+  'shopping_bag-fill': shoppingBagFill,
   star_shine: starShine,
   tune,
   view_agenda: viewAgenda,
