@@ -51,6 +51,7 @@ test.each([
   ['پیوند https://a.ir/b را', 'ر', 't', ':', 'b', 'پ'],
   ['مبدل USB (Type-C) نو', 'ن', 'U', '(', 'T', ')', 'م'],
   ['باتری 3.7V, 2000 mAh نو', 'ن', '3', ',', 'm', 'ب'],
+  ['باتری 2000 mAh نو', 'ن', '2', 'm', 'ب'],
 ])('the name «%s» is read in its order', async (text, ...fromLeft) => {
   const { screen } = await renderPage(
     <p data-testid="text" dir="rtl">

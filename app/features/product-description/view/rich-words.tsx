@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import type { RichPart } from '../rich-text.ts';
 import { DescriptionLink } from './description-link.tsx';
 import styles from './rich-words.module.css';
@@ -19,7 +20,7 @@ function RichWord({ part }: { part: RichPart }): ReactNode {
     case 'code':
       return (
         <bdi dir="ltr">
-          <code className={styles.code}>{part.text}</code>
+          <code className={styles.code}>{zvSentence(part.text, 14)}</code>
         </bdi>
       );
     case 'link':
