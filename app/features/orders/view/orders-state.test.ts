@@ -86,6 +86,21 @@ test.each([
   expect(shown()).toEqual(first);
 });
 
+test('an order that has changed says so, on whichever page it stands', async () => {
+  await state.load();
+  await state.load({ more: true });
+  scene.shop.on(path, ({ query }) => {
+    const { items, pagination } = bodyOf(Number(query.page));
+    return { body: { items: items.map((order) => ({ ...order, status: 'completed' })), pagination } };
+  });
+  await state.renew();
+  expect(state.orders.map(({ id, status }) => [id, status])).toEqual([
+    ['5', 'completed'],
+    ['4', 'completed'],
+    ['3', 'completed'],
+  ]);
+});
+
 test('without the shop the last answer is shown as such; success takes an old failure away', async () => {
   await state.load();
   scene.shop.on(path, { status: 500, body: { message: 'فروشگاه پاسخ نمی‌دهد' } });

@@ -25,6 +25,22 @@ export class OrdersState extends ShopList<Order> {
     return this._auth.privateContextAllowed && this._auth.sessionIdentity === this.listSession;
   }
 
+  /** Orders change where they stand, old ones too: as many are read anew as are shown. */
+  protected override async ask(): Promise<ListedPage<Order>> {
+    const shown = this.loading ? 0 : this.orders.length;
+    let page = await super.ask();
+    while (page.next !== undefined && page.items.length < shown) {
+      const later = await this.readPage(page.next);
+      page = {
+        items: [...page.items, ...later.items],
+        next: later.next,
+        cached: page.cached || later.cached,
+        isCutOff: page.isCutOff || later.isCutOff,
+      };
+    }
+    return page;
+  }
+
   protected async readPage(page = 1): Promise<ListedPage<Order>> {
     const { items, pagination, cached, passing } = await this._auth.orders(page);
     return {
