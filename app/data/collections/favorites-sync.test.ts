@@ -111,13 +111,11 @@ test('an account that is asked for the first time has not none, but none yet, an
   });
   await fresh.signIn();
   await settle();
+  await fresh.clock.advance(3000);
   note();
   fresh.shop.on(path, (request) => fresh.answer(request));
-  await fresh.clock.advance(3000);
-  expect([awaited, fresh.shown]).toEqual([
-    [true, false],
-    [1, 2],
-  ]);
+  await fresh.clock.advance(6000);
+  expect([awaited, fresh.favorites.awaited, fresh.shown]).toEqual([[true, true, true], false, [1, 2]]);
   // The next run knows them from the start.
   const next = fresh.start();
   next.accountChanged();

@@ -81,7 +81,7 @@ export class FavoritesSync {
     return this._favoriteIds;
   }
 
-  /** The account is being asked for the first time which favourites it has. */
+  /** The account has yet to tell which favourites it has. */
   get awaited(): boolean {
     return this._isUnheard && this._enabled();
   }
@@ -215,7 +215,6 @@ export class FavoritesSync {
 
   private _retryLater(): void {
     this._syncFailed = true;
-    this._isUnheard = false;
     this._notify();
     if (this.foreground && !this._timer?.active) this._syncAfter(this._backOff.next());
   }
