@@ -209,6 +209,7 @@ test('who has paid is not asked for the money again while the shop is too busy t
   await review();
   await page.submit();
   const paid = page.pay();
+  await page.renew(); // there was news of the order that she has just placed
   const { operation, receipt } = page.checkout;
   const question = `GET /app-api/checkout/operations/${operation?.operation_id}`;
   sample.shop.faults.plan(question, { kind: 'refuse', status: 503, body: {} }, 2);

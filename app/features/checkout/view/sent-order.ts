@@ -74,6 +74,7 @@ export class SentOrder {
     this._isPaymentOpen = true;
     this._notify();
     await payOrder(this._page.context, order);
+    this._isPaymentOpen = true; // what was read while she paid told nothing of it
     await this.follow(() => this._checkout.recover());
   }
 

@@ -53,6 +53,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
   const follow = async (payment: Promise<void>) => {
     setPaid(order);
     await payment;
+    setPaid(reading.order ?? known); // what was read while she paid told nothing of it
     auth.accountInvalidated('order.updated');
     void reading.load();
   };
