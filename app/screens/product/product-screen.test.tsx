@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import { Product } from '../../domain/product.ts';
-import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
+import { restingPlace, TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../toolkit/heard.testing.ts';
 import { openStore } from '../store/store-scene.testing.tsx';
 import { ProductBuyBar } from './product-buy-bar.tsx';
@@ -51,6 +51,8 @@ test('the products of a list are turned by button and by key, and each keeps the
   await screen.getByRole('dialog', { name: 'مدل مورد نظر' }).getByRole('button').first().click();
   await expect.element(title).not.toHaveTextContent(family.name);
   const model = title.element().textContent ?? '';
+  const name = screen.getByRole('heading', { level: 2, name: model });
+  name.element().scrollIntoView({ block: 'center' }); // where a finger will find it
 
   await expect.element(screen.getByText('1 از 2 محصول')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'محصول قبلی' })).toBeDisabled();
@@ -60,9 +62,9 @@ test('the products of a list are turned by button and by key, and each keeps the
   await userEvent.keyboard('{PageDown}{PageUp}');
   await expect.element(title).toHaveTextContent(model);
   const finger = new TestFinger();
-  const name = screen.getByRole('heading', { level: 2, name: model }).element().getBoundingClientRect();
-  await finger.down(name.left + 20, name.top + 10);
-  await finger.move(name.width - 40, 0);
+  const { left, top, width } = await restingPlace(name);
+  await finger.down(left + 20, top + 10);
+  await finger.move(width - 40, 0);
   await finger.up();
   await expect.element(title).toHaveTextContent(other.name);
   expect(followed).toEqual([1, 0, 1]);

@@ -12,6 +12,8 @@ export class TestFinger {
 
   /** Does not wait for the page: on a busy machine the finger would rest until it goes on, and press long. */
   async down(x: number, y: number): Promise<void> {
+    // A browser goes back when a finger comes in from its edge, and the tests with it.
+    if (!document.elementFromPoint(x, y)) throw new Error(`The finger misses the page at ${x}, ${y}`);
     this._x = x;
     this._y = y;
     this._isDown = send('touchStart', [{ x, y }]);
@@ -91,7 +93,7 @@ export class HastyFinger {
  * Where a thing lies once it has come to rest, and a finger reaches it: a page that is coming in takes none. What a
  * locator names may be drawn anew meanwhile.
  */
-async function restingPlace(thing: Element | Locator): Promise<DOMRect> {
+export async function restingPlace(thing: Element | Locator): Promise<DOMRect> {
   for (let before: DOMRect | undefined, stays = 0; ; ) {
     await new Promise(requestAnimationFrame);
     if (thing instanceof Element && !thing.isConnected) throw new Error('What was to be tapped has gone');
