@@ -89,7 +89,9 @@ export async function openPage({ host, address }: BuiltPhone, page: Page): Promi
   await page.goto(address);
   await page.getByRole('navigation').waitFor();
   // The offer of order notices comes to whoever has a cart, and lies over what is tapped next.
-  await page.addLocatorHandler(page.getByRole('button', { name: 'فعلاً نه' }), (later) => later.tap());
+  await page.addLocatorHandler(page.getByRole('button', { name: 'فعلاً نه' }), (later) => later.tap(), {
+    noWaitAfter: true,
+  });
   return phone;
 }
 
