@@ -1,4 +1,4 @@
-import type { Clock, Timer } from '../base/clock.ts';
+import { type Clock, systemClock, type Timer } from '../base/clock.ts';
 import { sameItems } from '../base/same-items.ts';
 
 /** Everything that a read depends on; two contexts are one when all their parts are. */
@@ -37,7 +37,7 @@ export class CatalogReadRetry {
   private _listing = false;
   private _pdp: ProductPageTarget | undefined;
 
-  constructor(hub: Hub, clock: Clock) {
+  constructor(hub: Hub, clock: Clock = systemClock) {
     this._hub = hub;
     this._clock = clock;
   }

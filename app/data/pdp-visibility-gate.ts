@@ -1,4 +1,4 @@
-import type { Clock } from '../base/clock.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
 import { dropOldest } from '../base/drop-oldest.ts';
 import { requestUuid } from '../base/uuid.ts';
 
@@ -33,7 +33,7 @@ export class PdpVisibilityGate {
   /** When each product was last claimed, the oldest first. */
   private readonly _claims = new Map<number, number>();
 
-  constructor(clock: Clock) {
+  constructor(clock: Clock = systemClock) {
     this._clock = clock;
   }
 

@@ -1,4 +1,4 @@
-import type { Clock } from '../base/clock.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
 import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.ts';
 import { sameJson } from '../base/same-json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
@@ -68,7 +68,7 @@ export class ProductDetails {
   constructor(
     preferences: Preferences,
     storage: Pick<CatalogStorage, 'read' | 'write' | 'remove'>,
-    clock: Clock,
+    clock: Clock = systemClock,
   ) {
     this._storage = storage;
     this._clock = clock;

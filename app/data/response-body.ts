@@ -1,4 +1,4 @@
-import type { Clock } from '../base/clock.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
 import { FormatError } from '../base/errors.ts';
 import { parseInteger } from '../base/json.ts';
 import { within } from '../base/time-limit.ts';
@@ -17,7 +17,7 @@ export function isCompressed(headers: ReadonlyMap<string, string>): boolean {
 export async function readBounded(
   response: Pick<HttpResponse, 'headers' | 'body' | 'cancel'>,
   maxBytes: number,
-  { timeout = 25_000, clock }: { timeout?: number; clock: Clock },
+  { timeout = 25_000, clock = systemClock }: { timeout?: number; clock?: Clock } = {},
 ): Promise<Uint8Array> {
   const { headers } = response;
   try {

@@ -1,4 +1,4 @@
-import type { Clock } from '../base/clock.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
 import { within } from '../base/time-limit.ts';
 import type { Uri } from '../base/uri.ts';
 import type { HostSocket, Sockets } from '../platform/platform.ts';
@@ -27,7 +27,7 @@ export async function createShopperSocket(
   endpoint: Uri,
   token: string | undefined,
   lastEventId: string,
-  { clock, signal }: { clock: Clock; signal?: AbortSignal },
+  { clock = systemClock, signal }: { clock?: Clock; signal?: AbortSignal } = {},
 ): Promise<HostSocket> {
   const trigger = new AbortController();
   const abort = () => trigger.abort();

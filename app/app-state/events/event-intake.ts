@@ -21,7 +21,7 @@ export class EventIntake {
 
   constructor(hub: Surroundings, clock: Clock) {
     this._hub = hub;
-    this._gate = new EventDeliveryGate(clock);
+    this._gate = new EventDeliveryGate({ clock });
   }
 
   /** Takes what the websocket or the account's reader tells. What concerns the catalog is told to everybody. */

@@ -49,7 +49,7 @@ export class OrderHints {
     this._hub = hub;
     this._clock = clock;
     this._recover = recover;
-    this._gate = new EventDeliveryGate(clock);
+    this._gate = new EventDeliveryGate({ clock });
   }
 
   /** Takes note of an event; only those about orders matter here, and each one once. */

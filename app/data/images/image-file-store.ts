@@ -1,4 +1,4 @@
-import type { Clock, Timer } from '../../base/clock.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { decodeUtf8, isInteger, isJsonObject, parseJson } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
@@ -43,7 +43,7 @@ export class ImageFileStore {
   private readonly _usedNow = new Map<string, number>();
   private _usageTimer: Timer | undefined;
 
-  constructor(files: Files, clock: Clock, { folder, ...limits } = productPhotos) {
+  constructor(files: Files, clock: Clock = systemClock, { folder, ...limits } = productPhotos) {
     this._files = files;
     this._clock = clock;
     this._folder = `${files.directories.cache}/${folder}`;

@@ -1,4 +1,4 @@
-import { type Clock, delay } from '../../base/clock.ts';
+import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Platform } from '../../platform/platform.ts';
@@ -38,7 +38,11 @@ export class PublicImageCache {
   private readonly _waiting: (() => void)[] = [];
   private _running = 0;
 
-  constructor(platform: Pick<Platform, 'http' | 'files'>, transfers: PublicImageTransfers, clock: Clock) {
+  constructor(
+    platform: Pick<Platform, 'http' | 'files'>,
+    transfers: PublicImageTransfers,
+    clock: Clock = systemClock,
+  ) {
     this._clock = clock;
     this._store = new ImageFileStore(platform.files, clock);
     // The shop may need a minute to prepare a picture. Others are loaded in its place meanwhile.

@@ -1,4 +1,4 @@
-import { type Clock, delay } from '../../base/clock.ts';
+import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { parseInteger } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
@@ -42,7 +42,7 @@ export class PublicImageFileService {
   constructor(
     http: HttpClient,
     transfers: PublicImageTransfers,
-    clock: Clock,
+    clock: Clock = systemClock,
     wait: (ms: number, url: string) => Promise<void> = (ms) => delay(clock, ms),
   ) {
     this._http = http;

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { Clock } from '../../base/clock.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { ImageLoadState } from './image-load-state.ts';
 
 const maxAddresses = 120;
@@ -11,7 +11,7 @@ export class PublicImageTransfers extends ChangeNotifier {
   private readonly _states = new Map<string, ImageLoadState>();
   private readonly _starts = new Map<string, number>();
 
-  constructor(clock: Clock) {
+  constructor(clock: Clock = systemClock) {
     super();
     this._clock = clock;
   }

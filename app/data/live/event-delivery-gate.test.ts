@@ -7,7 +7,7 @@ let clock: FakeClock;
 let gate: EventDeliveryGate;
 beforeEach(() => {
   clock = new FakeClock();
-  gate = new EventDeliveryGate(clock);
+  gate = new EventDeliveryGate({ clock });
 });
 
 test('an event passes once an hour for each kind and scope, counted from its first coming', async () => {

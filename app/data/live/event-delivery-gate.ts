@@ -1,4 +1,4 @@
-import type { Clock } from '../../base/clock.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
 
 const readableId = /^[A-Za-z0-9._:-]{1,128}$/;
@@ -11,7 +11,7 @@ export class EventDeliveryGate {
   /** When each event was accepted, the oldest first. */
   private readonly _seen = new Map<string, number>();
 
-  constructor(clock: Clock) {
+  constructor({ clock = systemClock }: { clock?: Clock } = {}) {
     this._clock = clock;
   }
 

@@ -42,7 +42,7 @@ class ApplicationRun {
 
   constructor({ platform }: TestPlatform, clock: FakeClock) {
     const { preferences, http } = platform;
-    const gate = new EventDeliveryGate(clock);
+    const gate = new EventDeliveryGate({ clock });
     this.repository = new StoreRepository(platform, clock);
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform });
     const { auth } = this;

@@ -1,11 +1,14 @@
 import { buildSettings } from '../../base/build-settings.ts';
-import type { Clock } from '../../base/clock.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { isInteger, isJsonObject } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { Channels } from '../../platform/platform.ts';
 
 /** How signals name the installed application; nothing when the phone does not say it within two seconds. */
-export async function contentClientVersion(channels: Channels, clock: Clock): Promise<string | undefined> {
+export async function contentClientVersion(
+  channels: Channels,
+  clock: Clock = systemClock,
+): Promise<string | undefined> {
   try {
     const asked = channels.invoke('zelvora/platform', 'appVersion');
     const reply = await within(clock, 2000, asked, 'No application version');

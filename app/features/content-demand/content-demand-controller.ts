@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { Clock } from '../../base/clock.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import { utcTimeText } from '../../base/utc-time.ts';
@@ -57,7 +57,7 @@ export class ContentDemandController extends ChangeNotifier {
   constructor(
     api: ContentDemandApi,
     store: PreferencesContentIntentStore,
-    { clock, channels }: { clock: Clock; channels?: Channels },
+    { clock = systemClock, channels }: { clock?: Clock; channels?: Channels } = {},
   ) {
     super();
     if (!isClientPlatform(contentPlatform)) throw new ArgumentError('Invalid content demand platform');

@@ -1,5 +1,5 @@
 import { encodeBase64Url } from '../../base/base64.ts';
-import type { Clock, Timer } from '../../base/clock.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
@@ -79,7 +79,7 @@ export class PublicSession {
     onOffer: OnOffer,
     onChanged: (status: PairingStatus) => void,
     platform: Pick<Platform, 'loopback' | 'sockets'>,
-    clock: Clock,
+    clock: Clock = systemClock,
   ) {
     this._onOffer = onOffer;
     this._onChanged = onChanged;

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { Clock, Timer } from '../../base/clock.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError, StateError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isInteger, type JsonValue } from '../../base/json.ts';
@@ -34,7 +34,7 @@ export class DirectReleasePush extends ChangeNotifier {
   private _retryCount = 0;
   private _retryTimer: Timer | undefined;
 
-  constructor(transport: FirebasePushTransport, clock: Clock) {
+  constructor(transport: FirebasePushTransport, clock = systemClock) {
     super();
     this._transport = transport;
     this._clock = clock;

@@ -85,7 +85,7 @@ export class PushController extends ChangeNotifier {
     this._clock = clock;
     this._gateway = new AuthPushGateway(auth);
     this._journal = new PushJournal({ clock, secureStore, target: () => this._target });
-    this._gate = new EventDeliveryGate(clock);
+    this._gate = new EventDeliveryGate({ clock });
     this._badge = new PushBadge({
       clock,
       transport,

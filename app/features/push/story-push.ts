@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { Clock } from '../../base/clock.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { isDigest } from '../../base/digest.ts';
 import { StateError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
@@ -23,7 +23,7 @@ export class StoryPush extends ChangeNotifier {
   private _permissionBlocked = false;
   private _openedStory: string | undefined;
 
-  constructor(transport: FirebasePushTransport, clock: Clock) {
+  constructor(transport: FirebasePushTransport, clock = systemClock) {
     super();
     this._transport = transport;
     this._clock = clock;

@@ -1,5 +1,5 @@
 import { sha256 } from '@noble/hashes/sha2.js';
-import type { Clock, Timer } from '../../base/clock.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { Generation } from '../../base/generation.ts';
 import { hex } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
@@ -27,7 +27,7 @@ export class LandingShopPresence {
   private readonly _runs = new Generation();
   private _disposed = false;
 
-  constructor(openPeer: () => LandingShopPeer, clock: Clock) {
+  constructor(openPeer: () => LandingShopPeer, clock: Clock = systemClock) {
     this._openPeer = openPeer;
     this._clock = clock;
   }

@@ -1,4 +1,4 @@
-import type { Clock } from '../../../base/clock.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
 import { within } from '../../../base/time-limit.ts';
 import type { Channels } from '../../../platform/platform.ts';
 
@@ -12,7 +12,7 @@ export class PhotoSecurity {
   private readonly _asked = new Set<Promise<unknown>>();
   private readonly _protected = new Set<string>();
 
-  constructor(channels: Pick<Channels, 'invoke'>, clock: Clock) {
+  constructor(channels: Pick<Channels, 'invoke'>, clock: Clock = systemClock) {
     this._channels = channels;
     this._clock = clock;
   }
