@@ -166,6 +166,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.session.accountId;
   }
 
+  /** Rises whenever the held session ends or is replaced. */
+  get sessionGeneration(): number {
+    return this._duties.session.generation;
+  }
+
   get phoneVerified(): boolean {
     return objectMap(this.profile.identity).phone_verified === true;
   }
@@ -412,6 +417,10 @@ export class AuthController extends ChangeNotifier implements Account {
   /** The shop wants something that this version does not know. */
   get registrationPolicyUnsupported(): boolean {
     return this._duties.registration.isPolicyUnsupported;
+  }
+
+  get registrationRequestId(): string | undefined {
+    return this._duties.registration.requestId;
   }
 
   /** What was sent and may have reached the shop. Until its outcome is known, nothing else is sent. */

@@ -4,6 +4,7 @@ import { sessionStanding } from './session-standing.ts';
 const signedIn = {
   privateContextAllowed: true,
   mergeNeedsRecovery: false,
+  isMiniApp: false,
   hasAccount: true,
   sessionId: 'a',
 };

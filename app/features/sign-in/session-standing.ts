@@ -5,7 +5,7 @@ export type SessionStanding = 'open' | 'not-active' | 'merge-open' | 'ended' | '
 
 type Session = Pick<
   AuthController,
-  'privateContextAllowed' | 'mergeNeedsRecovery' | 'hasAccount' | 'sessionId'
+  'privateContextAllowed' | 'mergeNeedsRecovery' | 'isMiniApp' | 'hasAccount' | 'sessionId'
 >;
 
 /** Whether a private page still belongs to the signed-in session; `opened` is the one for which it was opened. */
