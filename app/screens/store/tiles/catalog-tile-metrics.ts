@@ -15,4 +15,8 @@ export const CatalogTileMetrics = {
 
   /** The width of the photo in a row. */
   rowPhoto: (width: number) => Math.min(168, Math.max(104, width * 0.35)),
+
+  /** Whether the stock badge of a row stands below the title, which is `width` wide, and not beside it. */
+  stackStock: (scaler: TextScaler, inStock: boolean, width: number) =>
+    scaler(14) > 21 || width < scaler(inStock ? 154 : 181),
 };

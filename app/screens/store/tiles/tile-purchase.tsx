@@ -1,4 +1,5 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
 import { ZvQuantity } from '../../../design/product/quantity.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -49,7 +50,7 @@ export function TilePurchase({ product, context, room, width, onOpen, onModels }
           expand
           quantity={quantity}
           name={product.name}
-          max={product.stockQuantity}
+          max={parseInteger(textForm(product.json.stock_quantity))}
           onChanged={(next) => void hub.setQuantity(product, next)}
         />
       ) : (
