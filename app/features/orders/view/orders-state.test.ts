@@ -101,6 +101,17 @@ test('an order that has changed says so, on whichever page it stands', async () 
   ]);
 });
 
+test('a shop that promises more than it has is not asked without end', async () => {
+  await state.load();
+  await state.load({ more: true });
+  scene.shop.on(path, ({ query }) => ({
+    body: { items: query.page === '1' ? bodyOf(1).items : [], pagination: { has_more: true } },
+  }));
+  scene.shop.requests.length = 0;
+  await state.renew();
+  expect(scene.shop.requests).toHaveLength(2);
+});
+
 test('without the shop the last answer is shown as such; success takes an old failure away', async () => {
   await state.load();
   scene.shop.on(path, { status: 500, body: { message: 'فروشگاه پاسخ نمی‌دهد' } });

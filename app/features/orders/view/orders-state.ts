@@ -29,8 +29,9 @@ export class OrdersState extends ShopList<Order> {
   protected override async ask(): Promise<ListedPage<Order>> {
     const shown = this.loading ? 0 : this.orders.length;
     let page = await super.ask();
-    while (page.next !== undefined && page.items.length < shown) {
+    while (page.next !== undefined && page.items.length < shown && this.isWanted) {
       const later = await this.readPage(page.next);
+      if (later.items.length === 0) break; // some shops promise more without end
       page = {
         items: [...page.items, ...later.items],
         next: later.next,
