@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Page } from '../app-state/page.ts';
 import { createBrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
-import { openHub } from './hub-scene.testing.tsx';
+import { openHub } from './open-hub.testing.tsx';
 
 interface FailingList {
   readonly page: Page;

@@ -22,7 +22,7 @@ import type { HostValue } from '../../platform/platform.ts';
 import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { judgeTaps } from '../../toolkit/taps/judge-taps.ts';
-import { openHub } from '../hub-scene.testing.tsx';
+import { openHub } from '../open-hub.testing.tsx';
 import { openStore } from '../store/store-scene.testing.tsx';
 
 /**

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 import { AddressesScreen } from './addresses-screen.tsx';
 
 const billing = {

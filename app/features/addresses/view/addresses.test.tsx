@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Page } from '../../../app-state/page.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { objectList } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 import { Order } from '../../orders/order.ts';
 
 test('whoever asks to pay above a payment that failed is led to one that can succeed', async () => {

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { intValue, objectList } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 
 async function openInbox(eventId?: string) {
   const { hub, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));

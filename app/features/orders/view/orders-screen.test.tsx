@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 
 test('an order with a word that never ends keeps the others within the screen', async () => {
   const { hub, screen, pages } = await openHub(await createBrowserTestPlatform({ account: 'new' }));

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import type { Page } from '../../../app-state/page.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { openHub } from '../../../screens/hub-scene.testing.tsx';
+import { openHub } from '../../../screens/open-hub.testing.tsx';
 
 /** Opens a page of a new shopper; the form may be one that the sample shop would never make. */
 async function openPage(page: Page, form?: JsonObject, heals = false) {
