@@ -7,7 +7,7 @@ import { askPhone } from '../../../platform/ask-phone.ts';
 import { highestLinkedId } from '../../links/page-paths.ts';
 import { productActions } from '../../product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
-import { showProductBleSender } from '../../product-link/view/product-ble.tsx';
+import { showProductBleSender } from '../../product-ble/view/product-ble.tsx';
 import { productQrLink } from '../../qr-codes/product-qr-link.ts';
 import { showGalleryProductQr } from '../../qr-codes/view/show-gallery-product-qr.tsx';
 

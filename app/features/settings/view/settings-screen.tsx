@@ -15,7 +15,7 @@ import { LineExchangeReceiveTile } from '../../line-exchange/view/line-exchange-
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
 import { PublicSessionTile } from '../../pairing/view/public-session-tile.tsx';
 import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
-import { ProductBleReceiveTile } from '../../product-link/view/product-ble.tsx';
+import { ProductBleReceiveTile } from '../../product-ble/view/product-ble.tsx';
 import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
 import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
