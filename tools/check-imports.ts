@@ -16,11 +16,11 @@ const rows = [
   'design',
   'features',
   'app-state',
-  'app-state views',
   // What a page does without drawing it
   'feature pages',
   'screens',
   'design views',
+  'app-state views',
   'feature views',
   'screens views',
   'entries',

@@ -1,4 +1,5 @@
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../app-state/use-page-context.tsx';
 import { ZvBuyButton } from '../../design/product/buy-button.tsx';
 import { ZvCartActionTransition } from '../../design/product/cart-action-transition.tsx';
 import { ZvPrice } from '../../design/product/price.tsx';
@@ -6,7 +7,6 @@ import { ZvQuantity } from '../../design/product/quantity.tsx';
 import { ZvStockBadge } from '../../design/product/stock-badge.tsx';
 import type { Product } from '../../domain/product.ts';
 import { addProductsToCart } from '../../features/product-actions/view/add-products-to-cart.ts';
-import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { useDeviceSettings } from '../../toolkit/device.tsx';
 import { measureText } from './measure-text.ts';
 import styles from './product-buy-bar.module.css';
@@ -83,7 +83,7 @@ const nothing = () => undefined;
 /** Puts the product into the cart, or says how many of it are there. */
 function CartAction({ product }: { product: Product }) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { id } = product;
   const { quantity, saveState } = useHub((hub) => ({
     quantity: hub.cartLines.get(id)?.quantity,

@@ -1,11 +1,11 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { PageContext } from '../../app-state/page-context.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { Uri } from '../../base/uri.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import type { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import { ReferenceNavigation } from '../../features/links/reference-navigation.ts';
-import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 
 const fileHosts: readonly string[] = [buildSettings.storeHost, `www.${buildSettings.storeHost}`];
 const fileShape = /\.(?:pdf|zip|stl|step|gerber|bin|hex|txt|csv|docx|xlsx)$/i;
@@ -13,9 +13,9 @@ const fileShape = /\.(?:pdf|zip|stl|step|gerber|bin|hex|txt|csv|docx|xlsx)$/i;
 /** Follows the links of a product's page: to files, to other pages of the shop, and to documents elsewhere. */
 export class ProductLinks {
   private readonly _hub: AppState;
-  private readonly _context: ProductContext;
+  private readonly _context: PageContext;
 
-  constructor(hub: AppState, context: ProductContext) {
+  constructor(hub: AppState, context: PageContext) {
     this._hub = hub;
     this._context = context;
   }

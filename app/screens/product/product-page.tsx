@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useEffect, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../app-state/use-page-context.tsx';
 import { copyObjectText } from '../../design/objects/copy-object-text.ts';
 import { ZvConditionBadge } from '../../design/product/condition-badge.tsx';
 import { ZvPartNumber } from '../../design/product/part-number.tsx';
@@ -8,7 +9,6 @@ import { ZvProductName } from '../../design/product/product-name.tsx';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import type { Product } from '../../domain/product.ts';
 import { ManagedStoreValue } from '../../features/administration/view/managed-store-value.tsx';
-import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
 import { say } from '../../toolkit/say.ts';
@@ -126,7 +126,7 @@ function Head({ screen, page, product, parent, tablet }: HeadProps) {
 
 function Metadata({ screen, product, tablet }: Pick<HeadProps, 'screen' | 'product' | 'tablet'>) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const isFamily = product.type === 'variable';
   const models = useHub((hub) =>
     isFamily && hub.modelsReady(product.id) ? hub.modelsFor(product.id) : undefined,
@@ -156,7 +156,7 @@ function Metadata({ screen, product, tablet }: Pick<HeadProps, 'screen' | 'produ
 /** The name, which the shop's own people can correct where it stands. */
 function Name({ product }: { product: Product }): ReactNode {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const reload = () => {
     hub.loadProduct(product.id, { allowSummary: false, forceRefresh: true }).catch(() => {
       ZvToast.show(context, 'نمایش عنوان تازه به دریافت دوبارهٔ کالا نیاز دارد.');

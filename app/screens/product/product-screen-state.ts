@@ -1,11 +1,11 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { PageContext } from '../../app-state/page-context.ts';
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import type { Product } from '../../domain/product.ts';
 import type { ProductImage } from '../../domain/product-image.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { showProductGallery } from '../../features/gallery/view/show-product-gallery.ts';
 import { PwaNavigation } from '../../features/mini-app/view/pwa-navigation.ts';
-import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
 import { afterFrame, afterTask } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
@@ -16,7 +16,7 @@ import { ProductReports } from './product-reports.ts';
 
 export interface ProductScreenParts {
   readonly hub: AppState;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   /** At least one. */
   readonly products: readonly Product[];
   readonly initialIndex?: number | undefined;

@@ -1,10 +1,10 @@
 import { type ReactNode, use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../app-state/use-page-context.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
 import { ProductKeyboardScope } from '../../features/keyboard/view/product-keyboard-scope.tsx';
 import { PwaNavigation } from '../../features/mini-app/view/pwa-navigation.ts';
 import { ProductFavoriteButton } from '../../features/product-actions/view/product-favorite-button.tsx';
-import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductExchangeMenu } from '../../features/product-exchange/view/product-exchange-menu.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
@@ -104,7 +104,7 @@ function purchaseLabel({ name, sku }: { name: string; sku: string }): string {
 
 function useScreenState(props: ProductScreenProps): ProductScreenState {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const place = use(PlaceContext);
   const [screen] = useState(() => new ProductScreenState({ ...props, hub, context }));
   useEffect(() => screen.attach(place), [screen, place]);

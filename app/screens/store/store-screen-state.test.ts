@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HubScene } from '../../app-state/hub-scene.testing.ts';
 import type { Page, PageOf } from '../../app-state/page.ts';
+import type { PageContext } from '../../app-state/page-context.ts';
 import { Pages } from '../../app-state/pages.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
@@ -14,7 +15,6 @@ import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
-import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import type { Channels } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
@@ -46,7 +46,7 @@ class StoreScene extends HubScene {
     const { stack, toasts } = this;
     const [home] = stack.routes;
     const isMounted = () => this.mounted;
-    const context: ProductContext = {
+    const context: PageContext = {
       get mounted() {
         return isMounted();
       },

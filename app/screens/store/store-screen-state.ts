@@ -1,5 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { AccountPage } from '../../app-state/page.ts';
+import type { PageContext } from '../../app-state/page-context.ts';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
@@ -8,7 +9,6 @@ import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
-import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import { openPrivate } from '../../features/sign-in/view/open-private.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
@@ -23,7 +23,7 @@ export interface StoreScreenParts {
   /** A dialog that somebody wishes to see; the store takes its own wishes and clears them. */
   readonly catalogDialog: ValueNotifier<string | undefined>;
   /** The store's own page. */
-  readonly context: ProductContext;
+  readonly context: PageContext;
   /** Has the camera read the code of a product. */
   readonly scanProductQr: () => Promise<StoreLink | undefined>;
   readonly clock?: Clock;
@@ -41,7 +41,7 @@ export interface OpenProductOptions {
 /** View model of the store screen, and all that leads out of it. */
 export class StoreScreenState {
   readonly hub: AppState;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   readonly selection = new ProductSelection();
   readonly search: CatalogSearch;
   readonly homeList = new ListPosition({ name: 'home' });

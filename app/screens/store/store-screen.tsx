@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
+import { usePageContext } from '../../app-state/use-page-context.tsx';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
-import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { whenIdle } from '../../toolkit/frames.ts';
 import { showSheet } from '../../toolkit/overlays/show.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
@@ -110,7 +110,7 @@ function fetchNextViews(): () => void {
 
 function useStoreScreenState(catalogDialog: ValueNotifier<string | undefined>): StoreScreenState {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const store = useMemo(
     () =>
       new StoreScreenState({

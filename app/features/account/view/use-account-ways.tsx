@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { AccountPage, Page } from '../../../app-state/page.ts';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { showAccountMerge } from '../../account-merge/view/show-account-merge.ts';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { openPrivate } from '../../sign-in/view/open-private.ts';
 import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
 
@@ -17,7 +17,7 @@ export interface AccountWays {
 
 export function useAccountWays(): AccountWays {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   return useMemo(
     () => ({
       open: (page) => void context.pages.open(page),

@@ -1,9 +1,9 @@
+import type { PageContext } from '../../../app-state/page-context.ts';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import type { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import { showDialog } from '../../../toolkit/overlays/show.tsx';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { PhotoOwner } from '../photo-owner.ts';
 
@@ -14,7 +14,7 @@ const capability = 'admin_product_photos';
 /** What the shop's own people can do with a photo where it is shown; nothing for everybody else. */
 export function photoAdminActions(
   auth: AuthController,
-  context: ProductContext,
+  context: PageContext,
   /** The photo is still the one for which the actions were offered. */
   stillCurrent: () => boolean,
   /** Reads the product anew whose photos were chosen or arranged. */

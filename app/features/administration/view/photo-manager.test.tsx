@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { freshProfile } from './fresh-profile.testing.ts';
 import { photoAdminActions } from './photo-admin-actions.tsx';
@@ -19,7 +19,7 @@ function PhotoMenu({
   product: Product;
   isStill: () => boolean;
 }) {
-  const context = useProductContext();
+  const context = usePageContext();
   const [image] = product.images;
   const target = image && GalleryPhotoTarget.resolve(image, product.id);
   const actions = photoAdminActions(auth, context, isStill, async () => undefined, product, target);

@@ -1,4 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
@@ -7,13 +8,12 @@ import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { hasJournaledOrder } from '../../checkout/checkout-journal.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
 
 export interface CartScreenParts {
   readonly hub: AppState;
   /** The page that holds the cart. */
-  readonly context: ProductContext;
+  readonly context: PageContext;
   readonly onOpenProduct: (product: Product) => void;
   readonly onCheckout: () => void;
   /** A dialog to open. "cart-status" is the cart's own, and is cleared. */
@@ -35,7 +35,7 @@ export class CartScreenState extends ChangeNotifier {
   readonly rows: CartRows;
   private readonly _parts: CartScreenParts;
   private readonly _hub: AppState;
-  private readonly _context: ProductContext;
+  private readonly _context: PageContext;
   private _selected: ReadonlySet<number> = new Set();
   private _session: string | undefined;
   /** Raised when another account uses the cart. */

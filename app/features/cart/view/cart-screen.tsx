@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -11,8 +13,6 @@ import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { sendCartLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { CartLineCard } from './cart-line-card.tsx';
 import { CartLineSwipe } from './cart-line-swipe.tsx';
 import type { CartRow } from './cart-rows.ts';
@@ -32,7 +32,7 @@ export interface CartScreenProps {
 
 /** Cart tab: the lines of the cart, and the button for the checkout. */
 export function CartScreen(props: CartScreenProps) {
-  const context = useProductContext();
+  const context = usePageContext();
   const screen = useCartScreenState(context, props);
   const rows = useListenable(screen.rows, ({ shown }) => shown);
   const isEmpty = useHub((hub) => hub.cartLines.size === 0);
@@ -63,7 +63,7 @@ export function CartScreen(props: CartScreenProps) {
   );
 }
 
-function useCartScreenState(context: ProductContext, props: CartScreenProps): CartScreenState {
+function useCartScreenState(context: PageContext, props: CartScreenProps): CartScreenState {
   const hub = useAppState();
   const { dialogRequest } = props;
   const latest = useRef(props);
@@ -89,7 +89,7 @@ function useCartScreenState(context: ProductContext, props: CartScreenProps): Ca
   return screen;
 }
 
-function Actions({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
+function Actions({ screen, context }: { screen: CartScreenState; context: PageContext }) {
   const hub = useAppState();
   const { count, mayTransfer, needsAttention, hasTrouble } = useHub((hub) => {
     const trouble = hub.cartSyncMessage !== undefined || hub.cartConflicts.length > 0;
@@ -137,7 +137,7 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
 }
 
 /** Leads back to the last order: from an empty cart nothing else does. */
-function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
+function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: PageContext }) {
   const hasOrder = useListenable(screen, (state) => state.hasOrder);
   return (
     hasOrder && (

@@ -1,10 +1,10 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 
 /** What the page of the checkout lends to its state. */
 export interface CheckoutPage {
   readonly hub: AppState;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   /** Checks the address form and shows what is wrong; false also when there is none. */
   validate(): boolean;
   /** Leads to a field of the step. */

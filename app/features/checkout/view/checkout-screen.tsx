@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { isFilledObject, objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -24,7 +25,6 @@ import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
 import { useOrderPage } from '../../orders/view/use-order-page.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AddressStep } from './address-step.tsx';
 import { CheckoutAmount } from './checkout-amount.tsx';
@@ -50,7 +50,7 @@ type View = 'receipt' | 'sent' | 'phone' | 'loading' | 'steps';
 
 function Checkout() {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { route } = useRoute();
   const [checks] = useState(() => new FormChecks());
   const state = usePageData(

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { usePhotoServices } from '../../../design/photos/photo-scope.tsx';
 import { pageLook } from '../../../design/theme/page-look.ts';
@@ -14,7 +15,6 @@ import { useDevice } from '../../../toolkit/device.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { photoAdminActions } from '../../administration/view/photo-admin-actions.tsx';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { GalleryCardExport } from '../../share-card/gallery-card-export.ts';
 import { GalleryReportDraft } from '../gallery-report-draft.ts';
 import type { SendReport } from '../photo-report.ts';
@@ -154,7 +154,7 @@ interface PhotoActionParts {
 /** The actions of one gallery, for as long as it is open. */
 export function useGalleryPhotoActions(
   state: ProductGalleryState,
-  context: ProductContext,
+  context: PageContext,
 ): GalleryPhotoActions {
   const hub = useAppState();
   const device = useDevice();

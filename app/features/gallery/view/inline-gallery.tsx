@@ -1,5 +1,6 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -14,7 +15,6 @@ import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { photoAdminActions } from '../../administration/view/photo-admin-actions.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import styles from './inline-gallery.module.css';
 import { InlineGalleryState, type InlinePhotos } from './inline-gallery-state.ts';
 import { InlineProductPhoto } from './inline-product-photo.tsx';
@@ -217,7 +217,7 @@ function Thumbnails({
 /** What can be done with a photo, as it is at the moment when somebody asks. */
 function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, openGallery }: PhotosProps) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   return (at: number): readonly ZvObjectAction[] => {
     const image = state.images[at];
     if (!image) return [];

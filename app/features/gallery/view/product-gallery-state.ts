@@ -1,4 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { sameItems } from '../../../base/same-items.ts';
 import { GalleryImageHandle } from '../../../design/photos/loading/gallery-image-handle.ts';
@@ -9,7 +10,6 @@ import { reconcileVisibleProductPhotos } from '../../../domain/reconcile-visible
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { NamedPhotos } from '../named-photos.ts';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
 import { GalleryHand, type HeldGallery } from './gallery-hand.ts';
@@ -22,7 +22,7 @@ const turnMs = 220;
 export interface ProductGalleryParts {
   readonly gallery: ProductGalleryInputs;
   readonly hub: AppState;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   readonly close: () => void;
 }
 

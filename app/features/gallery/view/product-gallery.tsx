@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
 import { GalleryArrows, GalleryBottomBar } from './gallery-bottom-bar.tsx';
 import { GalleryHeader } from './gallery-header.tsx';
@@ -18,7 +18,7 @@ import { ProductGalleryState } from './product-gallery-state.ts';
 /** The photos of a product as large as the screen, one at a time: to be looked at closely, marked, shared and reported. */
 export function ProductGallery(gallery: ProductGalleryInputs) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { route } = useRoute();
   const [state] = useState(
     () => new ProductGalleryState({ gallery, hub, context, close: () => route?.close() }),

@@ -1,16 +1,16 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { mayExchange } from '../exchange-permission.ts';
 import { receiveLineExchange } from './product-line-exchange.tsx';
 
 /** Leads to where a list from another phone is received. */
 export function LineExchangeReceiveTile() {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { clientSupport } = hub;
   const isBlocked = useListenable(clientSupport, ({ blocksStore }) => blocksStore);
   const isAllowed = useHub(({ auth }) => mayExchange(auth));

@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import type { Clock } from '../../../base/clock.ts';
 import { SecureProductPhoto } from '../../../design/photos/protection/secure-product-photo.tsx';
 import { ZvCodeFont } from '../../../design/text/code-font.ts';
@@ -14,7 +15,6 @@ import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import {
   preparePeerCamera,
   scanPeerEnvelope,
@@ -49,7 +49,7 @@ function Unprotected({ title }: { title: string }) {
 
 function useExchange(exchange: ExchangeView): ExchangeViewState {
   const { channels } = useAppState().platform;
-  const context = useProductContext();
+  const context = usePageContext();
   const device = useDevice();
   const { route } = useRoute();
   const state = useMemo(() => {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
@@ -16,7 +17,6 @@ import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
 import { payOrder } from '../../checkout/view/pay-order.ts';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { Order } from '../order.ts';
 import type { OrderItem } from '../order-item.ts';
 import { OrderReading } from '../order-reading.ts';
@@ -107,7 +107,7 @@ function Payment({
   /** Hears of a payment that ends when the shopper has left its page. */
   onPay: (payment: Promise<void>) => void;
 }) {
-  const context = useProductContext();
+  const context = usePageContext();
   if (!order.payment.supported) return null;
   return (
     <Button icon="credit_card" decisive busy={isOpen} onClick={() => onPay(payOrder(context, order))}>
@@ -118,7 +118,7 @@ function Payment({
 
 function ItemsExchange({ items, sessionId }: { items: readonly OrderItem[]; sessionId: string | undefined }) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const present = useListenable(hub.auth, ({ sessionIdentity }) => sessionIdentity);
   if (sessionId === undefined || present !== sessionId || items.length === 0) return null;
   return (

@@ -1,13 +1,13 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import type { CartWish } from '../../../data/cart-line.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import type { ProductContext } from './product-context.ts';
 
 /** Puts one more of each product in the cart, two of one that is given twice, and says how that went. */
 export async function addProductsToCart(
-  { root }: ProductContext,
+  { root }: PageContext,
   hub: AppState,
   products: Iterable<Product>,
 ): Promise<void> {

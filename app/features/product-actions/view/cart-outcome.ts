@@ -1,4 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { showTab } from '../../../app-state/show-tab.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
@@ -8,7 +9,6 @@ import type { ZvToastAction, ZvToastKind } from '../../../design/toasts/notices.
 import { StoreLink } from '../../../domain/store-link.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { checkoutPath } from '../../links/page-paths.ts';
-import type { ProductContext } from './product-context.ts';
 
 const pendingMessage = 'تغییر سبد در انتظار همگام‌سازی است.';
 
@@ -19,7 +19,7 @@ interface Outcome {
 }
 
 /** What has become of products that were to go into the cart, and what can be done next. */
-export function cartOutcome(root: ProductContext, hub: AppState, wishes: readonly CartWish[]): Outcome {
+export function cartOutcome(root: PageContext, hub: AppState, wishes: readonly CartWish[]): Outcome {
   const { cartSyncMessage: message, cartSyncPending: isPending, cartConflicts: conflicts } = hub;
   const isThere = ({ product, quantity }: CartWish) =>
     (hub.cartLines.get(product.id)?.quantity ?? 0) >= quantity;
@@ -37,15 +37,15 @@ export function cartOutcome(root: ProductContext, hub: AppState, wishes: readonl
   };
 }
 
-function viewCart(root: ProductContext, hub: AppState): ZvToastAction {
+function viewCart(root: PageContext, hub: AppState): ZvToastAction {
   return { label: 'مشاهده سبد', onPressed: () => openCart(root, hub) };
 }
 
-function openCart({ mounted, stack }: ProductContext, hub: AppState): void {
+function openCart({ mounted, stack }: PageContext, hub: AppState): void {
   if (mounted) showTab(hub, stack, StoreTab.cart);
 }
 
-function goToCheckout(root: ProductContext, hub: AppState): ZvToastAction {
+function goToCheckout(root: PageContext, hub: AppState): ZvToastAction {
   return {
     label: 'ادامه ثبت سفارش',
     onPressed: () => {

@@ -1,14 +1,14 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
-import type { ProductContext } from './product-context.ts';
 
-export function openProductComparison({ pages }: ProductContext): void {
+export function openProductComparison({ pages }: PageContext): void {
   pages.open({ kind: 'comparison' });
 }
 
 /** Adds a product to those that are compared, and offers to see them. */
-export function compareProduct(context: ProductContext, hub: AppState, product: Product): void {
+export function compareProduct(context: PageContext, hub: AppState, product: Product): void {
   const isAdded = hub.addToComparison(product);
   const message = isAdded
     ? 'محصول به مقایسه اضافه شد.'

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
@@ -10,7 +11,6 @@ import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { checkoutPath } from '../../links/page-paths.ts';
 import { addProductsToCart } from './add-products-to-cart.ts';
 import { compareProduct } from './compare-product.ts';
-import type { ProductContext } from './product-context.ts';
 import { setProductsFavorite, toggleProductFavorite } from './set-products-favorite.ts';
 import { ShopperScene, shoppers } from './shopper-scene.testing.ts';
 
@@ -20,7 +20,7 @@ let scene: ShopperScene;
 let hub: AppState;
 let stack: PageStackController;
 let toasts: ToastPresenter;
-let context: ProductContext;
+let context: PageContext;
 
 beforeAll(async () => {
   sample = await startSampleShop({ products: 60, clock });

@@ -1,16 +1,16 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { copyObjectText } from '../../../design/objects/copy-object-text.ts';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvBarcodeIcon } from '../../../design/product/barcode-icon.tsx';
 import { Product } from '../../../domain/product.ts';
 import { productUrl } from '../../links/page-paths.ts';
 import { compareProduct, openProductComparison } from './compare-product.ts';
-import type { ProductContext } from './product-context.ts';
 import { toggleProductFavorite } from './set-products-favorite.ts';
 
 /** What can be done with a product wherever it is shown, as it stands at this moment. */
 export function productActions(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   product: Product,
   { onOpen, onSelect }: { onOpen?: (() => void) | undefined; onSelect?: (() => void) | undefined } = {},
@@ -45,11 +45,7 @@ export function productActions(
   return actions.filter((action) => typeof action === 'object');
 }
 
-export function productFavoriteAction(
-  context: ProductContext,
-  hub: AppState,
-  product: Product,
-): ZvObjectAction {
+export function productFavoriteAction(context: PageContext, hub: AppState, product: Product): ZvObjectAction {
   const isFavorite = hub.favoriteIds.has(product.id);
   return {
     label: isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها',
@@ -59,7 +55,7 @@ export function productFavoriteAction(
 }
 
 export function productComparisonAction(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   product: Product,
 ): ZvObjectAction {
@@ -71,6 +67,6 @@ export function productComparisonAction(
   };
 }
 
-export function copyProductTitle(context: ProductContext, { name }: Product): Promise<void> {
+export function copyProductTitle(context: PageContext, { name }: Product): Promise<void> {
   return copyObjectText(context, name.trim(), 'عنوان کالا کپی شد.');
 }

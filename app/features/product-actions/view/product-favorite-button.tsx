@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -9,7 +10,6 @@ import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import styles from './product-favorite-button.module.css';
 import { toggleProductFavorite } from './set-products-favorite.ts';
-import { useProductContext } from './use-product-context.tsx';
 
 const statuses: Readonly<Partial<Record<CollectionSaveState, string>>> = {
   saving: 'در حال ذخیره…',
@@ -39,7 +39,7 @@ export function ProductFavoriteButton({
   compact?: boolean;
 }) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { id } = product;
   const { isFavorite, save } = useHub((hub) => ({
     isFavorite: hub.favoriteIds.has(id),

@@ -1,12 +1,12 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
-import type { ProductContext } from './product-context.ts';
 
 /** Adds products to the favourites or removes them, and says how that went; true when the account has it all. */
 export async function setProductsFavorite(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   products: Iterable<Product>,
   favorite: boolean,
@@ -63,7 +63,7 @@ export async function setProductsFavorite(
 
 /** Switches a favourite on or off; always on for a shopper who has yet to sign in, whatever the account holds. */
 export async function toggleProductFavorite(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   product: Product,
 ): Promise<void> {

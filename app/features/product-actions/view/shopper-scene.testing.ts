@@ -3,6 +3,7 @@ import { shopNames } from '../../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../../host/test-platform.testing.ts';
 import type { SampleShop } from '../../../../sample-shop/server.ts';
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { Pages } from '../../../app-state/pages.ts';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import type { FakeClock } from '../../../base/fake-clock.testing.ts';
@@ -13,7 +14,6 @@ import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import { routeOfPage } from '../../../screens/pages.tsx';
 import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
-import type { ProductContext } from './product-context.ts';
 
 export const shoppers = ['+989120000001', '+989120000003'] as const;
 
@@ -23,7 +23,7 @@ export class ShopperScene {
   readonly hub: AppState;
   readonly stack = new PageStackController({ name: '/', view: () => 'store' });
   readonly toasts: ToastPresenter;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   private readonly _sample: SampleShop;
   private readonly _clock: FakeClock;
 
@@ -37,7 +37,7 @@ export class ShopperScene {
     this.toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook), undefined, clock);
     const page = { mounted: true, isCurrent: true, stack, toasts: this.toasts, device: undefined };
     const pages = new Pages(stack, routeOfPage);
-    const root: ProductContext = { ...page, pages, root: undefined as never };
+    const root: PageContext = { ...page, pages, root: undefined as never };
     this.context = { ...page, pages, root: Object.assign(root, { root }) };
   }
 

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import type { Page } from '../../../app-state/page.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { sampleProduct } from '../../../data/scripted-shop.testing.ts';
 import { Product } from '../../../domain/product.ts';
@@ -11,14 +12,13 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { HastyFinger, rest } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { ProductBleReceiveTile, showProductBleSender } from './product-ble.tsx';
 import '../../../design/theme/theme.css';
 
 const channel = 'zelvora/product-ble';
 
 function Sender() {
-  const context = useProductContext();
+  const context = usePageContext();
   const product = new Product(sampleProduct(7, { name: 'Arduino' }));
   return <Button onClick={() => void showProductBleSender(context, product)}>send</Button>;
 }

@@ -1,13 +1,13 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { highestLinkedId } from '../../links/page-paths.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showExchangeDialog } from './exchange-dialog.tsx';
 
 /** Lets a phone nearby read the public link of a product; ends when the shopper has closed the dialog. */
-export async function showProductBleSender(context: ProductContext, product: Product): Promise<void> {
+export async function showProductBleSender(context: PageContext, product: Product): Promise<void> {
   if (!context.mounted || !product.isPublicCatalogItem || product.id > highestLinkedId) return;
   await showExchangeDialog(context.stack, product);
 }
@@ -15,7 +15,7 @@ export async function showProductBleSender(context: ProductContext, product: Pro
 /** Takes a product from a phone nearby and opens its page. */
 export function ProductBleReceiveTile() {
   const { clientSupport } = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const receive = async () => {
     if (clientSupport.blocksStore) return;
     const link = await showExchangeDialog(context.stack);

@@ -1,4 +1,5 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -6,7 +7,6 @@ import type { Product } from '../../../domain/product.ts';
 import { askPhone } from '../../../platform/ask-phone.ts';
 import { highestLinkedId } from '../../links/page-paths.ts';
 import { productActions } from '../../product-actions/view/product-actions.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showProductBleSender } from '../../product-ble/view/product-ble.tsx';
 import { productQrLink } from '../../qr-codes/product-qr-link.ts';
 import { showGalleryProductQr } from '../../qr-codes/view/show-gallery-product-qr.tsx';
@@ -14,7 +14,7 @@ import { showGalleryProductQr } from '../../qr-codes/view/show-gallery-product-q
 /** What can be done with the product of a page, the ways to other devices and applications among it. */
 export function ProductExchangeMenu({ product }: { product: Product }) {
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const { id } = product;
   const share = async () => {
     if (!context.mounted) return;

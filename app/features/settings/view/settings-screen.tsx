@@ -14,8 +14,8 @@ import { HomeWidgetSettings } from '../../home-widgets/view/home-widget-settings
 import { LineExchangeReceiveTile } from '../../line-exchange/view/line-exchange-receive-tile.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
 import { PublicSessionTile } from '../../pairing/view/public-session-tile.tsx';
-import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
 import { ProductBleReceiveTile } from '../../product-ble/view/product-ble.tsx';
+import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
 import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
 import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';

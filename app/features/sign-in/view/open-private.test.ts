@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { deferred } from '../../../base/deferred.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { openPrivate } from './open-private.ts';
 
 test('two presses while nobody knows yet who is signed in open one page', async () => {
@@ -14,7 +14,7 @@ test('two presses while nobody knows yet who is signed in open one page', async 
       return opened.length === 0;
     },
     pages: { open: (page: unknown) => opened.push(page) },
-  } as unknown as ProductContext;
+  } as unknown as PageContext;
   const press = () => openPrivate(context, { auth } as AppState, { kind: 'orders' });
   const presses = [press(), press()];
   auth.hasAccount = true;

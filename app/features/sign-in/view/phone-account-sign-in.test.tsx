@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { AuthScene, phone } from '../auth-scene.testing.ts';
 import { showPhoneAccountSignIn } from './show-phone-account-sign-in.ts';
 import '../../../design/theme/theme.css';
@@ -28,7 +28,7 @@ beforeEach(async () => {
 
 /** A page of the open account from which the shopper turns to the account of a phone. */
 function Account() {
-  const context = useProductContext();
+  const context = usePageContext();
   const open = async () => results.push(await showPhoneAccountSignIn(context, scene.auth, phone));
   return (
     <button type="button" onClick={open}>

@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 const signInRequests = new WeakMap<AppState, Promise<boolean>>();
 
@@ -9,7 +9,7 @@ const signInRequests = new WeakMap<AppState, Promise<boolean>>();
  * for the same page. `unavailable` is what the shopper is told while the shop offers no sign-in.
  */
 export async function requireSignedIn(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   unavailable = 'ورود در حال حاضر در دسترس نیست. اتصال را بررسی کنید.',
 ): Promise<boolean> {
@@ -22,7 +22,7 @@ export async function requireSignedIn(
   return request;
 }
 
-async function signIn(context: ProductContext, hub: AppState, unavailable: string): Promise<boolean> {
+async function signIn(context: PageContext, hub: AppState, unavailable: string): Promise<boolean> {
   await hub.auth.restoreIfNeeded();
   if (hub.auth.hasAccount) return context.mounted;
   await hub.ensureBootstrap();

@@ -1,5 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
@@ -12,7 +13,6 @@ import {
   productComparisonAction,
   productFavoriteAction,
 } from '../../../features/product-actions/view/product-actions.tsx';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { showSheet } from '../../../toolkit/overlays/show.tsx';
@@ -23,7 +23,7 @@ import styles from './row-actions.module.css';
 type Row = Pick<ProductTileProps, 'product' | 'onOpen' | 'onSelect' | 'onModels'>;
 
 /** What a resting finger can choose for a row. It needs no tap, and so may come before the application can act. */
-export function heldActions(context: ProductContext, hub: AppState, row: Row): ZvObjectAction[] {
+export function heldActions(context: PageContext, hub: AppState, row: Row): ZvObjectAction[] {
   const { product, onOpen, onModels } = row;
   const actions: readonly (ZvObjectAction | false)[] = [
     { label: 'مشاهدهٔ کالا', icon: 'open_in_new', onSelected: onOpen },
@@ -45,7 +45,7 @@ export function heldActions(context: ProductContext, hub: AppState, row: Row): Z
 }
 
 async function showMore(
-  context: ProductContext,
+  context: PageContext,
   hub: AppState,
   { product, onOpen, onSelect }: Row,
 ): Promise<void> {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
 import { gridBody } from './catalog-grid-body.tsx';
@@ -33,7 +33,7 @@ export function gridTile({
   onOpen,
   onModels,
   onOpenCode,
-}: ProductTileProps & { context: ProductContext }): ReactNode {
+}: ProductTileProps & { context: PageContext }): ReactNode {
   const width = innerWidth(room);
   const purchase = width - besidePurchase;
   return gridBody(room.scaleText, {

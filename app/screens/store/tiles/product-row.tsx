@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { productComparisonAction } from '../../../features/product-actions/view/product-actions.tsx';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { CatalogRowGestures } from '../row-gestures/catalog-row-gestures.tsx';
 import { heldActions, RowPreview } from '../row-gestures/row-actions.tsx';
 import type { ProductTileProps } from './product-tile.tsx';
 import { RowTile } from './row-tile.tsx';
 
 interface ProductRowProps extends ProductTileProps {
-  readonly context: ProductContext;
+  readonly context: PageContext;
   /** Draws the surface of the tile around its content. */
   readonly surface: (content: ReactNode) => ReactNode;
 }

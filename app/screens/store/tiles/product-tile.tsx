@@ -1,8 +1,8 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { useObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { productActions } from '../../../features/product-actions/view/product-actions.tsx';
-import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { gridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
@@ -39,7 +39,7 @@ export interface ProductTileProps {
 export function ProductTile(props: ProductTileProps) {
   const { product, rowView, selected, selecting, onOpen, onSelect } = props;
   const hub = useAppState();
-  const context = useProductContext();
+  const context = usePageContext();
   const actions = () =>
     productActions(context, hub, product, { onOpen: selecting ? undefined : onOpen, onSelect });
   const { feedback } = hub;

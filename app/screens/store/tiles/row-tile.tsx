@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvConditionBadge } from '../../../design/product/condition-badge.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvStockBadge } from '../../../design/product/stock-badge.tsx';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
 import type { ProductTileProps } from './product-tile.tsx';
@@ -29,7 +29,7 @@ export function RowTile({
   onSelect,
   onModels,
   onOpenCode,
-}: ProductTileProps & { context: ProductContext }) {
+}: ProductTileProps & { context: PageContext }) {
   const { id, condition, confirmedMissingPhoto: isPhotoMissing } = product;
   const { privateContextAllowed } = useAppState();
   const inCart = useHub(({ cartLines }) => cartLines.has(id));

@@ -1,10 +1,10 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
 import { ZvQuantity } from '../../../design/product/quantity.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -24,7 +24,7 @@ const arrow = <Icon name="chevron_left" mirror={false} />;
 
 export interface TilePurchaseProps {
   readonly product: Product;
-  readonly context: ProductContext;
+  readonly context: PageContext;
   readonly room: TileRoom;
   /** Of the button, in points. */
   readonly width: number;

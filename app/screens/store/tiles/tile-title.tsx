@@ -1,8 +1,8 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { copyProductTitle } from '../../../features/product-actions/view/product-actions.tsx';
-import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { usePress } from '../../../toolkit/gestures/use-press.tsx';
 import styles from './tile-title.module.css';
@@ -18,7 +18,7 @@ export function TileTitle({
   maxLines,
 }: {
   product: Product;
-  context: ProductContext;
+  context: PageContext;
   /** Nothing while nobody selects. */
   selected: boolean | undefined;
   large?: boolean;

@@ -1,14 +1,14 @@
 import { use, useMemo } from 'react';
-import { useRouteOfPage } from '../../../app-state/hub-scope.tsx';
-import { Pages } from '../../../app-state/pages.ts';
-import { ToastsContext } from '../../../design/use-view-context.tsx';
-import { useOptionalDevice } from '../../../toolkit/device.tsx';
-import { usePageStack, useRootPageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { RouteContext } from '../../../toolkit/pages/route-layer.tsx';
-import type { ProductContext } from './product-context.ts';
+import { ToastsContext } from '../design/use-view-context.tsx';
+import { useOptionalDevice } from '../toolkit/device.tsx';
+import { usePageStack, useRootPageStack } from '../toolkit/pages/page-stack-view.tsx';
+import { RouteContext } from '../toolkit/pages/route-layer.tsx';
+import { useRouteOfPage } from './hub-scope.tsx';
+import type { PageContext } from './page-context.ts';
+import { Pages } from './pages.ts';
 
-/** What the product actions ask for. It stays valid as long as the page does, whichever view has asked. */
-export function useProductContext(): ProductContext {
+/** What acts on behalf of a page asks for. It stays valid as long as the page does, whichever view has asked. */
+export function usePageContext(): PageContext {
   const route = use(RouteContext);
   const toasts = use(ToastsContext);
   const device = useOptionalDevice();
@@ -16,7 +16,7 @@ export function useProductContext(): ProductContext {
   const rootStack = useRootPageStack();
   const routeOf = useRouteOfPage();
   return useMemo(() => {
-    const root: ProductContext = {
+    const root: PageContext = {
       get mounted() {
         return rootStack.isShown;
       },
