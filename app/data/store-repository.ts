@@ -1,4 +1,4 @@
-import type { ValueNotifier } from '../base/change-notifier.ts';
+import type { Listenable } from '../base/change-notifier.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { Generation } from '../base/generation.ts';
 import type { JsonObject } from '../base/json.ts';
@@ -23,13 +23,21 @@ import { type ListingOptions, ListingReader } from './readers/listing-reader.ts'
 import { type ModelOptions, ProductReader } from './readers/product-reader.ts';
 import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts';
 import { StoreReader } from './readers/store-reader.ts';
-import { CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
+import { type Authorization, CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
 import type { ReplicaReaders } from './replica/reading/page-source.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
-import { ReplicaRenewal, type ReplicaSync } from './replica/replica-renewal.ts';
 import { shopOrigin } from './shop-address.ts';
 import { isTransientCatalogFailure } from './shop-failures.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
+
+interface ReplicaSync {
+  /** Decides whether the run may go on, in place of the application being in front. */
+  readonly authorized?: Authorization;
+  /** The shopper asked for it: lifts a block and reads everything afresh. */
+  readonly repair?: boolean;
+  /** Nobody asked for it: what was read a short while ago is good enough, even if the shop has changed since. */
+  readonly sparing?: boolean;
+}
 
 /** The one way into the catalog. It owns what its readers share, and each of them does one kind of reading. */
 export class StoreRepository {
@@ -43,6 +51,7 @@ export class StoreRepository {
   private readonly _catalogGeneration = new Generation();
   /** What is read for the shopper goes before what is read for the offline catalog. */
   private readonly _rightOfWay = new RightOfWay();
+  private readonly _reader: StoreReader;
   private readonly _bootstrap: BootstrapReader;
   private readonly _listings: ListingReader;
   private readonly _copies: ListingCopies;
@@ -50,7 +59,6 @@ export class StoreRepository {
   private readonly _links: LinkResolver;
   private readonly _shop: ShopReader;
   private readonly _replica: CatalogReplica;
-  private readonly _renewal: ReplicaRenewal;
 
   constructor(platform: Platform, clock: Clock = systemClock) {
     const { preferences } = platform;
@@ -64,6 +72,7 @@ export class StoreRepository {
       http.shopClock,
     );
     const reader = new StoreReader(http, transport, catalogGeneration);
+    this._reader = reader;
     this.preferences = preferences;
     this.http = http;
     this.storage = storage;
@@ -99,7 +108,6 @@ export class StoreRepository {
       isTransient: isTransientCatalogFailure,
     };
     this._replica = new CatalogReplica(storage, readers, true, clock);
-    this._renewal = new ReplicaRenewal(this._replica, reader);
   }
 
   /** Gives the headers by which the shop knows a signed-in shopper. */
@@ -189,9 +197,9 @@ export class StoreRepository {
 
   // The offline catalog
 
-  /** Rises whenever the offline catalog has something new to show. */
-  get catalogReplicaChanges(): ValueNotifier<number> {
-    return this._renewal.changes;
+  /** Gives notice whenever the offline catalog has something new to show. */
+  get catalogReplicaChanges(): Listenable {
+    return this._replica;
   }
 
   /** Whether the offline catalog may be renewed by itself: the application is in front. */
@@ -200,7 +208,7 @@ export class StoreRepository {
   }
 
   set catalogReplicaEligible(eligible: boolean) {
-    this._renewal.setEligible(eligible);
+    this._replica.eligible = eligible;
   }
 
   get catalogReplicaSyncing(): boolean {
@@ -238,22 +246,26 @@ export class StoreRepository {
   }
 
   /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
-  syncCatalogReplica(options?: ReplicaSync): Promise<boolean> {
-    return this._renewal.sync(options);
+  async syncCatalogReplica({ authorized, repair, sparing }: ReplicaSync = {}): Promise<boolean> {
+    if (repair) {
+      if (!this._replica.beginManualRepair()) return false;
+      this._reader.forget('taxonomy_snapshot'); // which nobody else asks for
+    }
+    return this._replica.synchronize(authorized, repair, sparing);
   }
 
   /** Takes in the revision of a fresh answer; true when the offline catalog should be renewed. */
   observeFreshCatalogRevision(revision: string | undefined): Promise<boolean> {
-    return this._renewal.observeFreshRevision(revision);
+    return this._replica.observeFreshRevision(revision);
   }
 
   invalidateReplica(): void {
-    this._renewal.invalidate();
+    this._replica.invalidate();
   }
 
   /** The offline catalog may be out of date: one page of the shop tells whether it is. */
   doubtReplica(): void {
-    this._renewal.doubt();
+    this._replica.doubt();
   }
 
   /** What the offline catalog holds, once all of it has been checked; nothing when there is none. */
@@ -267,7 +279,7 @@ export class StoreRepository {
   }
 
   disposeReplica(): void {
-    this._renewal.dispose();
+    this._replica.dispose();
   }
 
   dispose(): void {

@@ -1,3 +1,4 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, objectList, parseJson, parseObject } from '../../base/json.ts';
@@ -33,9 +34,9 @@ const latestTime = 8_640_000_000_000_000;
 
 /**
  * Local replica of the whole public catalog: one snapshot, replaced atomically. Decides when a synchronisation is due,
- * allowed and worth another try. Single flight.
+ * allowed and worth another try. Single flight. Gives notice whenever there is something new to show.
  */
-export class CatalogReplica {
+export class CatalogReplica extends ChangeNotifier {
   readonly storage: CatalogStorage;
   private readonly _readers: ReplicaReaders;
   private readonly _clock: Clock;
@@ -52,9 +53,9 @@ export class CatalogReplica {
   private _invalidationCount = 0;
   /** The same without the changes that are only feared. */
   private _changeCount = 0;
-  private _disposed = false;
 
   constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
+    super();
     this.storage = storage;
     this._readers = readers;
     this._eligible = eligible;
@@ -74,10 +75,6 @@ export class CatalogReplica {
 
   get blocked(): boolean {
     return this._calendar.blocked;
-  }
-
-  get disposed(): boolean {
-    return this._disposed;
   }
 
   /** A run waits for the application to come to the front. */
@@ -103,10 +100,11 @@ export class CatalogReplica {
       void this._dirtyMark.settled();
     }
     this._wake();
+    this.notifyListeners();
   }
 
   get repairable(): boolean {
-    return !this._disposed && this._calendar.repairable;
+    return !this.disposed && this._calendar.repairable;
   }
 
   /** Milliseconds until the next try by itself. */
@@ -116,64 +114,53 @@ export class CatalogReplica {
 
   /** Milliseconds until the shopper may begin a repair. */
   get manualRetryAfter(): number | undefined {
-    return this._disposed ? undefined : this._calendar.manualRetryAfter;
+    return this.disposed ? undefined : this._calendar.manualRetryAfter;
   }
 
   /** Whether the shopper's own try may begin now; lifts the block that she sees. */
   beginManualRepair(): boolean {
-    return !this._disposed && this._eligible && !this.synchronizing && this._calendar.begin();
+    return !this.disposed && this._eligible && !this.synchronizing && this._calendar.begin();
   }
 
   /**
    * Renews what is stored, or joins the run under way; true when the catalog on the phone is up to date. A `sparing`
    * run, for which nobody asks, leaves a snapshot that was read a short while ago as it is.
    */
-  synchronize(authorized?: Authorization, force = false, sparing = false): Promise<boolean> {
-    return this._flight.run(() => this._synchronize(authorized, { force, sparing }));
+  async synchronize(authorized?: Authorization, force = false, sparing = false): Promise<boolean> {
+    if (this._flight.running) return this._flight.running;
+    const run = this._flight.run(() => this._synchronize(authorized, { force, sparing }));
+    this.notifyListeners();
+    try {
+      return await run;
+    } finally {
+      this.notifyListeners();
+    }
   }
 
   /** Takes in the revision of a fresh answer seen elsewhere; true when a synchronisation is worth scheduling. */
   async observeFreshRevision(revision: string | undefined): Promise<boolean> {
-    const isCurrent = this._watch();
-    const text = await this.storage.read(snapshotPointerKey).catch(() => undefined);
-    const pointer = parseObject(text);
-    if (!isCurrent()) return false;
-    if (!isCatalogRevision(revision)) {
-      if (!this._observedInvalid) {
-        this._observedInvalid = true;
-        this._invalidate({ keepObservation: true, isDoubt: true });
-      }
-      return true;
-    }
-    if (pointer.complete === true && pointer.revision === revision) return this._calendar.forgive(revision);
-    if (revision === this._observedRevision) {
-      this._calendar.forgive(revision);
-      // A run has seen this revision first, and has failed: without a mark the old snapshot would pass for current.
-      const isMarked = (pointer.dirty_token ?? '') !== (await this._dirtyMark.read().catch(() => undefined));
-      if (!isMarked && !this.synchronizing && isCurrent()) this._invalidate({ keepObservation: true });
-    } else {
-      this._observedRevision = revision;
-      this._calendar.reset();
-      this._invalidate({ keepObservation: true });
-    }
-    return true;
+    const isBehind = await this._isBehind(revision);
+    if (isBehind) this.notifyListeners();
+    return isBehind;
   }
 
   /** The catalog has changed: runs under way end, and what is stored no longer counts as fresh. */
   invalidate(): void {
     this._calendar.reset();
     this._invalidate();
+    this.notifyListeners();
   }
 
   /** The catalog may have changed unseen: as after a change, but one page of the shop can show that it has not. */
   doubt(): void {
     this._calendar.reset();
     this._invalidate({ isDoubt: true });
+    this.notifyListeners();
   }
 
   /** A page of any listing as the JSON text of an answer; nothing when the stored catalog can't answer it exactly. */
   async page(query: CatalogQuery, page: number): Promise<string | undefined> {
-    if (page < 1 || this._disposed) return undefined;
+    if (page < 1 || this.disposed) return undefined;
     try {
       if (query.key === CatalogQuery.all.key)
         return await this.storage.readSnapshotPage(snapshotPointerKey, page);
@@ -186,14 +173,14 @@ export class CatalogReplica {
 
   /** Those of the products that are stored. */
   async products(ids: readonly number[]): Promise<readonly Product[]> {
-    if (this._disposed) return [];
+    if (this.disposed) return [];
     const text = await this._snapshot.ask(({ index }) => index.products(ids)).catch(() => undefined);
     return objectList(parseJson(text ?? '')).map(Product.fromJson);
   }
 
   /** The stored models of a product, marked as a copy. */
   async models(productId: number): Promise<JsonObject | undefined> {
-    if (productId <= 0 || this._disposed) return undefined;
+    if (productId <= 0 || this.disposed) return undefined;
     try {
       const text = await this._snapshot.ask(({ index }) => index.models(productId));
       if (text === undefined) return undefined;
@@ -221,7 +208,7 @@ export class CatalogReplica {
 
   /** An index of everything that is stored, to be handed to another phone. */
   async portableIndex(): Promise<PortableCatalog | undefined> {
-    if (this._disposed) return undefined;
+    if (this.disposed) return undefined;
     return this._snapshot.ask(async ({ index, pointer }) => {
       const rows = await index.portableRows();
       if (rows.length === 0) return undefined;
@@ -233,16 +220,42 @@ export class CatalogReplica {
     });
   }
 
-  dispose(): void {
-    this._disposed = true;
+  override dispose(): void {
+    super.dispose();
     this._invalidationCount++;
     this._snapshot.release();
     this._wake();
   }
 
+  private async _isBehind(revision: string | undefined): Promise<boolean> {
+    const isCurrent = this._watch();
+    const text = await this.storage.read(snapshotPointerKey).catch(() => undefined);
+    const pointer = parseObject(text);
+    if (!isCurrent()) return false;
+    if (!isCatalogRevision(revision)) {
+      if (!this._observedInvalid) {
+        this._observedInvalid = true;
+        this._invalidate({ keepObservation: true, isDoubt: true });
+      }
+      return true;
+    }
+    if (pointer.complete === true && pointer.revision === revision) return this._calendar.forgive(revision);
+    if (revision === this._observedRevision) {
+      this._calendar.forgive(revision);
+      // A run has seen this revision first, and has failed: without a mark the old snapshot would pass for current.
+      const isMarked = (pointer.dirty_token ?? '') !== (await this._dirtyMark.read().catch(() => undefined));
+      if (!isMarked && !this.synchronizing && isCurrent()) this._invalidate({ keepObservation: true });
+    } else {
+      this._observedRevision = revision;
+      this._calendar.reset();
+      this._invalidate({ keepObservation: true });
+    }
+    return true;
+  }
+
   private async _synchronize(authorized: Authorization | undefined, options: RunOptions): Promise<boolean> {
     const calendar = this._calendar;
-    if (!this._disposed && !calendar.mayRead(options.sparing)) return false;
+    if (!this.disposed && !calendar.mayRead(options.sparing)) return false;
     const isUnchanged = this._watch();
     const changeCount = this._changeCount;
     let isOver = false;
@@ -293,7 +306,7 @@ export class CatalogReplica {
   /** Tells from now on whether nothing has changed since. */
   private _watch(): () => boolean {
     const count = this._invalidationCount;
-    return () => !this._disposed && this._invalidationCount === count;
+    return () => !this.disposed && this._invalidationCount === count;
   }
 
   private _invalidate({ keepObservation = false, isDoubt = false } = {}): void {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { ValueNotifier } from '../../../base/change-notifier.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { VerifiedCatalogStatus } from '../../../data/replica/catalog-replica.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../../../data/replica/replica-outcome.ts';
@@ -15,7 +15,7 @@ class Replica {
   catalogReplicaManualRetryAfter: number | undefined;
   catalogReplicaOutcome: CatalogReplicaOutcome = 'idle';
   catalogValidationIssue: CatalogValidationIssue | undefined;
-  readonly catalogReplicaChanges = new ValueNotifier(0);
+  readonly catalogReplicaChanges = new ChangeNotifier();
   stored: () => Promise<VerifiedCatalogStatus | undefined> = async () => undefined;
   verifiedCatalogStatus = () => this.stored();
 }
@@ -35,7 +35,7 @@ async function scene(values: Partial<Replica> = {}) {
     card,
     async change(next: Partial<Replica>) {
       Object.assign(replica, next);
-      replica.catalogReplicaChanges.value++;
+      replica.catalogReplicaChanges.notifyListeners();
       await clock.advance(0);
     },
   };

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
-import type { JsonObject } from '../../base/json.ts';
-import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { ScriptedShop, sampleProduct } from '../scripted-shop.testing.ts';
-import { StoreRepository } from '../store-repository.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
+import type { JsonObject } from '../base/json.ts';
+import { CatalogQuery } from '../domain/catalog-query.ts';
+import { ScriptedShop, sampleProduct } from './scripted-shop.testing.ts';
+import { StoreRepository } from './store-repository.ts';
 
 const route = '/app-api/products';
 const led = new CatalogQuery({ search: 'led' });
