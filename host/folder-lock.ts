@@ -7,7 +7,7 @@ import { closeFile } from './private-files.ts';
 const busy = 5;
 
 /**
- * Lock between processes, on a file. Gives the function that unlocks it, or nothing when somebody else holds it for
+ * Lock between processes, on a file. Returns the function that unlocks it, or nothing when somebody else holds it for
  * longer than the time-out. It is the lock of an open SQLite file, which the system releases however a process ends.
  * Only the file's owner can open it: whoever could read it could also hold the lock.
  */
@@ -25,7 +25,7 @@ export function takeLock(file: string, timeout = 0): (() => void) | undefined {
   return () => lock.close();
 }
 
-/** Locks a data folder for one host. Gives the function that unlocks it. */
+/** Locks a data folder for one host. Returns the function that unlocks it. */
 export function lockFolder(folder: string): () => void {
   const letGo = takeLock(join(folder, 'lock.db'));
   if (!letGo) throw new Error(`Another host already keeps its data in ${folder}`);

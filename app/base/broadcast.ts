@@ -4,7 +4,7 @@ import { reportError } from './report-error.ts';
 export class Broadcast<T = void> {
   private _listeners: ((event: T) => void)[] = [];
 
-  /** Gives the way to stop. */
+  /** Returns the function that stops it. */
   listen(listener: (event: T) => void): () => void {
     this._listeners = [...this._listeners, listener];
     return () => {

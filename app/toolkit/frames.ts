@@ -10,7 +10,7 @@ let frameAsked = false;
 
 /**
  * Runs `action` once the next frame has been drawn, so that everything decided until now is laid out and
- * on the screen. In a hidden page, which draws none, it runs soon. Gives the way to call it off.
+ * on the screen. In a hidden page, which draws none, it runs soon. Returns the function that calls it off.
  */
 export function afterFrame(action: () => void): () => void {
   const step: Step = { action };
@@ -64,8 +64,8 @@ function drawFrame(): void {
 }
 
 /**
- * Does something once the page has nothing better to do; where the browser can't tell, a little later. Gives the way
- * to call it off.
+ * Does something once the page has nothing better to do; where the browser can't tell, a little later. Returns the
+ * function that calls it off.
  */
 export function whenIdle(action: () => void, options?: IdleRequestOptions): () => void {
   if (typeof requestIdleCallback === 'undefined') {

@@ -8,7 +8,7 @@ export class OrdersInSight extends ChangeNotifier {
     return this._ids.includes(orderId);
   }
 
-  /** A page about an order comes into sight. Gives the way to end that. */
+  /** A page about an order comes into sight. Returns the function that ends that. */
   show(orderId: number): () => void {
     this._ids = [...this._ids, orderId];
     this.notifyListeners();

@@ -46,7 +46,7 @@ export class ToastPresenter extends ChangeNotifier {
     return this._notices.current !== undefined;
   }
 
-  /** Begins to hear the phone. Gives the way to end, which forgets every message. */
+  /** Begins to hear the phone. Returns the function that ends it, which forgets every message. */
   attach(): () => void {
     this._followDevice();
     this._device?.addListener(this._followDevice);

@@ -16,7 +16,7 @@ const photoHosts: readonly string[] = [buildSettings.mediaHost, buildSettings.st
 
 type Window = Pick<ProductStory, 'id' | 'publishedAt' | 'expiresAt'>;
 
-/** Gets a product ready and gives the way to show it; fails when it can't be had. */
+/** Gets a product ready and returns the function that shows it; fails when it can't be had. */
 export type ProductOpener = (productId: number) => Promise<() => void>;
 
 /** A close look at one product, as the shop has published it. There are only stories that are fit to be shown. */

@@ -10,7 +10,7 @@ const jobLimit = 300_000;
 /** A worker that was told to stop and says nothing for so long is ended. */
 const stopLimit = 5000;
 
-/** Starts a thread with one job; gives the way to end it, whatever it is doing. */
+/** Starts a thread with one job. Returns the function that ends it, whatever it is doing. */
 export type ThreadStarter = (start: ThreadStart, failed: () => void) => () => void;
 
 /** Web worker for packages: digests and patches, which would block the page. One job at a time. */

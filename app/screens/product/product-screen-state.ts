@@ -63,7 +63,7 @@ export class ProductScreenState extends ChangeNotifier {
     this._reports = new ProductReports(hub, this);
   }
 
-  /** Begins to report what is shown; gives the way to stop. */
+  /** Begins to report what is shown. Returns the function that stops it. */
   attach(surroundings: Surroundings): () => void {
     const { hub } = this._parts;
     this._isShown = true;

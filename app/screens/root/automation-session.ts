@@ -52,7 +52,7 @@ export class AutomationSession {
     return this._navigated;
   }
 
-  /** Answers the phone, which opens and ends sessions. Gives the way to stop. */
+  /** Answers the phone, which opens and ends sessions. Returns the function that stops it. */
   listen(channels: Pick<Channels, 'handle'>): () => void {
     this._closed = false;
     const stop = channels.handle(channel, async (method, argument) => {

@@ -71,7 +71,7 @@ export class StoreScreenState {
     this.search = new CatalogSearch(this.hub, parts.clock ?? systemClock, () => this.selection.clear());
   }
 
-  /** Begins to follow the hub and the wishes for dialogs; gives the way to stop. */
+  /** Begins to follow the hub and the wishes for dialogs. Returns the function that stops it. */
   attach(): () => void {
     const { hub } = this;
     const { catalogDialog } = this._parts;

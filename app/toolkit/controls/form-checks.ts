@@ -9,7 +9,7 @@ export class FormChecks {
   form: HTMLElement | null = null;
   private readonly _checks = new Set<FieldCheck>();
 
-  /** Gives the way to take the field out again. */
+  /** Returns the function that takes the field out again. */
   add(check: FieldCheck): () => void {
     this._checks.add(check);
     return () => void this._checks.delete(check);

@@ -21,7 +21,7 @@ export class RowSlide extends ChangeNotifier {
     return this._offset;
   }
 
-  /** Binds the element that slides; gives the way to let go of it. */
+  /** Binds the element that slides. Returns the function that lets go of it. */
   attach(element: HTMLElement): () => void {
     this._element = element;
     this._show(0);

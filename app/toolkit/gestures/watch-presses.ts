@@ -5,7 +5,7 @@ import { swallowClick } from './swallow-click.ts';
 
 /**
  * Recognises gestures on an element: taps, long presses, swipes, pinches. Of views within each other the innermost
- * has its wishes first, and whoever recognises a gesture wins the press. Gives the way to stop.
+ * has its wishes first, and whoever recognises a gesture wins the press. Returns the function that stops it.
  */
 export function watchPresses(
   element: HTMLElement,

@@ -64,7 +64,7 @@ export class ScrollPosition extends ChangeNotifier {
     return this._stopMotion !== undefined;
   }
 
-  /** Binds the view, which takes the offset kept here; gives the way to let go of it. */
+  /** Binds the view, which takes the offset kept here. Returns the function that lets go of it. */
   attach(element: HTMLElement): () => void {
     this._element = element;
     this._direction = undefined;

@@ -2,7 +2,7 @@ import { afterFrame } from '../frames.ts';
 
 /**
  * Keeps the focus from getting lost when its control goes away with what it did, such as the cross on a filter: the
- * nearest control that is left gets it. Gives the way to end.
+ * nearest control that is left gets it. Returns the function that ends it.
  */
 export function catchFocus(pages: HTMLElement): () => void {
   // A finger needs no focus. Screen readers press without one.

@@ -7,7 +7,7 @@ export class Entrance {
     return this._awaited > 0;
   }
 
-  /** Something is not there yet. Gives the way to say that it is, or that it will never be. */
+  /** Something is not there yet. Returns the function that says that it is, or that it will never be. */
   hold(): () => void {
     this._awaited++;
     let isHeld = true;

@@ -10,7 +10,7 @@ const openTab = '[aria-current=page], [aria-selected=true]';
 
 /**
  * Page Down, Home, End and Space scroll what is in front, wherever the focus is: a browser alone scrolls only what lies
- * around that. Gives the way to end.
+ * around that. Returns the function that ends it.
  */
 export function scrollByKeys(): () => void {
   let clicked: EventTarget | null = null;

@@ -62,7 +62,7 @@ export interface StackRoute<T = unknown> {
   close(result?: T): boolean;
   /**
    * `refuse` is asked whenever the shopper wants to leave (system back, Escape, a back button): true keeps
-   * the route. The newest guard is asked first. Gives the way to stop.
+   * the route. The newest guard is asked first. Returns the function that stops it.
    */
   guard(refuse: () => boolean): () => void;
   draw(): unknown;

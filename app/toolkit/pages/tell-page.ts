@@ -7,7 +7,7 @@ const choice = '[aria-current], [aria-pressed=true]';
 /**
  * Announces page changes to screen readers: they say the name of the page in sight, whichever way it has come there,
  * and again when it gets another one. Mostly it is said with the focus, which begins on the page when nothing there has
- * it. Gives the way to end.
+ * it. Returns the function that ends it.
  */
 export function tellPage(): () => void {
   /** What was said last. */

@@ -35,7 +35,7 @@ interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
   readonly place: DOMRect | undefined;
 }
 
-/** Drops the taps that do not count. Gives the way to stop. */
+/** Drops the taps that do not count. Returns the function that stops it. */
 export function judgeTaps(): () => void {
   /** The press whose tap is still to come, and what it began on. */
   let press: PointerEvent | undefined;

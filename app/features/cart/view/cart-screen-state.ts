@@ -54,7 +54,7 @@ export class CartScreenState extends ChangeNotifier {
     this.rows.update(parts.hub.cartLines, this._owner);
   }
 
-  /** Listens for dialogs to open; gives the function that ends it. */
+  /** Listens for dialogs to open. Returns the function that ends it. */
   attach(): () => void {
     const { dialogRequest } = this._parts;
     dialogRequest.addListener(this._consumeDialog);
@@ -62,7 +62,7 @@ export class CartScreenState extends ChangeNotifier {
     return () => dialogRequest.removeListener(this._consumeDialog);
   }
 
-  /** Follows the cart while the page is seen; gives the function that ends it. */
+  /** Follows the cart while the page is seen. Returns the function that ends it. */
   show(): () => void {
     this._followCart();
     this._hub.addListener(this._followCart);

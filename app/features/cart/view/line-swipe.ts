@@ -56,7 +56,7 @@ export class LineSwipe extends ChangeNotifier {
     return this.isEnabled && this._parts.openRow.value === this._parts.productId;
   }
 
-  // The elements of the row; each gives the way to let go of it.
+  // The elements of the row; each returns the function that lets go of it.
 
   readonly attachRow = (row: HTMLElement) => {
     this._row = row;

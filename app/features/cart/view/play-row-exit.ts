@@ -7,7 +7,7 @@ const collapse = { from: 0.36, to: 1, easing: 'cubic-bezier(0.645, 0.045, 0.355,
 
 /**
  * Exit animation of a row: its content slides on by `way` points to the right and fades, and the rows below close the
- * gap. Gives the way to show the row as it was.
+ * gap. Returns the function that shows the row as it was.
  */
 export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowExit): () => void {
   const height = `${row.offsetHeight}px`;

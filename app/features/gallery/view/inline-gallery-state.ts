@@ -55,7 +55,7 @@ export class InlineGalleryState extends ChangeNotifier {
     return this._zoomed;
   }
 
-  /** The view is there; gives the way to take it away. */
+  /** The view is there. Returns the function that takes it away. */
   attach(): () => void {
     this._isShown = true;
     return () => {

@@ -58,7 +58,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     this.pinout = new GalleryPinout((id, isWanted) => hub.loadProductPinout(id, isWanted));
   }
 
-  /** The gallery is on the screen; gives the way to take it away. */
+  /** The gallery is on the screen. Returns the function that takes it away. */
   attach(): () => void {
     const { hub, gallery, context } = this._parts;
     this._isShown = true;

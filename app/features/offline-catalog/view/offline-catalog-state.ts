@@ -68,7 +68,7 @@ export class OfflineCatalogState extends ChangeNotifier {
     this._clock = clock;
   }
 
-  /** Follows the offline catalog; gives the way to stop. */
+  /** Follows the offline catalog. Returns the function that stops it. */
   attach(): () => void {
     const { catalogReplicaChanges } = this._replica;
     this._isAttached = true;

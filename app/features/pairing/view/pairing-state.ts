@@ -52,7 +52,7 @@ export class PairingState extends ChangeNotifier {
     this._clock = clock;
   }
 
-  /** The page is there. Gives the way to end that, and the session with it. */
+  /** The page is there. Returns the function that ends that, and the session with it. */
   attach(): () => void {
     const { clientSupport, platform } = this.hub;
     this._shown = true;

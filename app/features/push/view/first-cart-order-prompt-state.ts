@@ -33,7 +33,7 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
     this._toasts = toasts;
   }
 
-  /** Begins to listen. Gives the way to stop. */
+  /** Begins to listen. Returns the function that stops it. */
   attach(): () => void {
     const heard = [this._navigation.top, this._toasts];
     for (const one of heard) one?.addListener(this._check);

@@ -73,7 +73,7 @@ export class DirectUpdateOfferState {
     return this._settings.controller;
   }
 
-  /** Begins to watch; gives the way to end that. */
+  /** Begins to watch. Returns the function that ends that. */
   attach(): () => void {
     this._attached = true;
     this._settings.controller.addListener(this.schedule);

@@ -50,7 +50,7 @@ export class MarketUpdateLaunch {
     return `app.market_update.last_attempt.${market}`;
   }
 
-  /** Begins to watch; gives the way to end that. */
+  /** Begins to watch. Returns the function that ends that. */
   attach(): () => void {
     this._attached = true;
     this._navigator.addListener(this.sync);
