@@ -82,9 +82,9 @@ test('each step asks for what it needs, and back leads through all of them witho
   scene.stack.top.close(saved(2));
   await chosen;
   await page.next();
-  expect(page.step).toBe(1);
+  expect([page.step, scene.told]).toEqual([1, undefined]);
   await page.next();
-  await scene.until(() => told()?.[1] !== 'نشانی را انتخاب کنید.');
+  await scene.until(() => scene.isTold);
   expect([page.step, told()]).toEqual([1, ['warning', 'روش ارسال و پرداخت را انتخاب کنید.']]);
   page.choosePaymentMethod('transfer');
   await page.next();
@@ -296,14 +296,17 @@ test('the address book closed without a choice changes nothing', async () => {
   expect([page.selectedAddresses.get('billing')?.label, page.checkout.quoteValid]).toEqual(['خانه', true]);
 });
 
-test('the usual address belongs to the order also when the checkout came by itself later', async () => {
+test.each([
+  ['the shop is back', 'heal'],
+  ['there is news of an order first', 'renew'],
+] as const)('the usual address belongs also to a checkout that came by itself later: %s', async (_, read) => {
   for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout');
   await page.initialize();
   expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
-  const healed = page.heal();
+  const healed = page[read]();
   expect([page.checkout.busy, page.refusesBack()]).toEqual([false, false]);
   await healed;
-  expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
+  expect([page.busy, page.selectedAddresses.get('billing')?.label]).toEqual([false, 'خانه']);
   expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
@@ -356,8 +359,11 @@ test('a code counts once it is applied, and one that the shop leaves out is name
   await page.applyCoupon();
   await scene.until(() => scene.isTold);
   expect(told()).toEqual(['warning', 'کد تخفیف «nothing» برای این سفارش پذیرفته نشد.']);
+  page.writeCoupon('salam10');
+  await page.applyCoupon();
+  expect(scene.told).toBeUndefined();
   page.removeCoupon('SALAM10');
-  expect([checkout.coupons, checkout.quoteValid, page.couponText]).toEqual([[], false, 'nothing']);
+  expect([checkout.coupons, checkout.quoteValid, page.couponText]).toEqual([[], false, 'salam10']);
   // What was only written is no code of the order.
   await page.next();
   expect([checkout.coupons, page.step]).toEqual([[], 2]);

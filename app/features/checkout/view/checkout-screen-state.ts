@@ -2,7 +2,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
-import { ZvToast } from '../../../design/toasts/toast.ts';
+import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
 import { AddressMapConfig } from '../../addresses/address-map-config.ts';
@@ -39,6 +39,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   private _step: CheckoutStep = 0;
   private _editContact = false;
   private _couponText = '';
+  /** Tells what the last attempt to go on lacked. */
+  private _warning: ZvToastHandle | undefined;
 
   constructor(page: CheckoutPage) {
     super();
@@ -128,11 +130,10 @@ export class CheckoutScreenState extends ChangeNotifier {
   // The way through the steps
 
   async next(): Promise<void> {
-    const { context } = this._page;
     if (this.busy || (this._step === 0 && !this._page.validate())) return;
     const gap = this._step === 0 ? this._missingAddress : this._missingChoice;
     if (gap) {
-      ZvToast.show(context, gap.message, { kind: 'warning' });
+      this._warn(gap.message);
       this._page.leadTo(gap.field);
       return;
     }
@@ -161,13 +162,15 @@ export class CheckoutScreenState extends ChangeNotifier {
   async quote(): Promise<boolean> {
     const { checkout } = this;
     const { coupons } = checkout;
+    this._warning?.dismiss(); // it speaks of what was chosen before
     if (!(await checkout.quote())) return false;
     const refused = coupons.filter((code) => !this._isApplied(code));
-    if (refused.length > 0)
-      ZvToast.show(this._page.context, `کد تخفیف «${refused.join('، ')}» برای این سفارش پذیرفته نشد.`, {
-        kind: 'warning',
-      });
+    if (refused.length > 0) this._warn(`کد تخفیف «${refused.join('، ')}» برای این سفارش پذیرفته نشد.`);
     return true;
+  }
+
+  private _warn(message: string): void {
+    this._warning = ZvToast.show(this._page.context, message, { kind: 'warning' });
   }
 
   previousStep(): void {
@@ -348,7 +351,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   /** Something has happened to the account's orders. */
-  renew(): Promise<void> {
-    return this._sent.renew();
+  async renew(): Promise<void> {
+    await this._sent.renew();
+    if (this.isReadingBook) await this._readBook(); // the checkout itself may have come only now
   }
 }
