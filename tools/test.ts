@@ -2,7 +2,8 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
+import type { JsonTestResults } from 'vitest/node';
 import { findChromium } from './chromium.ts';
 
 interface Outcome {
@@ -11,6 +12,8 @@ interface Outcome {
 }
 
 const scratch = mkdtempSync(join(tmpdir(), 'zelvora-test-'));
+/** Flaky tests: they passed, but not at once. */
+const flaky: string[] = [];
 
 /** Runs a program to its end and shows what it said when it failed, or always when asked. */
 function run(
@@ -71,7 +74,7 @@ async function vitest(
     'vitest',
     [
       ...args,
-      '--retry=2', // for a machine that stalls in the middle of a touch; the output tells which test needed it
+      '--retry=2', // for a machine that stalls in the middle of a touch; the last lines name who needed it
       '--reporter=default',
       '--reporter=json',
       `--outputFile.json=${report}`,
@@ -80,17 +83,25 @@ async function vitest(
     env,
   );
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8')) as Record<
-      string,
-      number
-    >;
-    const failed = Number(numFailedTests);
+    const results: JsonTestResults = JSON.parse(readFileSync(report, 'utf8'));
+    const failed = results.numFailedTests;
+    flaky.push(...flakyTests(results).map((test) => `${name}: ${test}`));
     // No test has failed, but a browser that died has taken the others along.
     if (!ended && failed === 0 && !isRepeated) return vitest(name, args, env, true);
-    return { passed: Number(numPassedTests), failed: ended || failed > 0 ? failed : 1 };
+    return { passed: results.numPassedTests, failed: ended || failed > 0 ? failed : 1 };
   } catch {
     return { passed: 0, failed: 1 }; // no report: the run itself broke, and said why above
   }
+}
+
+/** Each with the reason why it had failed at first. */
+function flakyTests({ testResults }: JsonTestResults): string[] {
+  return testResults.flatMap(({ name: file, assertionResults }) =>
+    assertionResults.flatMap(({ fullName, status, failureMessages }) => {
+      const [reason] = failureMessages?.[0]?.split('\n') ?? [];
+      return status === 'passed' && reason ? [`${relative('.', file)}: ${fullName} (${reason})`] : [];
+    }),
+  );
 }
 
 const strangeShop = { SAMPLE_SHOP: 'stranger' };
@@ -140,6 +151,7 @@ checks.push(await runStarted('a busy shop', 'tools/check-traffic.ts'));
 checks.push(await runStarted('a crowd at the door', 'tools/check-crowd.ts'));
 rmSync(scratch, { recursive: true, force: true });
 
+for (const test of flaky) console.log(`Passed only when tried again: ${test}`);
 const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);
 const failed = tests.reduce((sum, run) => sum + run.failed, checks.filter((ok) => !ok).length);
 console.log(`${passed} passed, ${failed} failed`);
