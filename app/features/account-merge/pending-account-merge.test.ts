@@ -147,17 +147,23 @@ test('where the shop hands over no session, the shopper signs in by phone and th
   expect(preserve).toHaveBeenCalledOnce();
 });
 
-test('a receipt that is held is taken up again without a question', async () => {
-  const merge = await prepare();
-  scene.shop.on('/app-api/account/merge', () => ({ body: receipt() }));
-  preserve.mockRejectedValueOnce(new Error('The store is full'));
-  expect(await submit(merge)).toBe(false);
-  const restored = await restart();
-  expect(scene.auth.signedIn).toBe(false);
-  expect(await recover(restored)).toBe(true);
-  expect(asked()).toEqual(['POST /app-api/account/merge']);
-  expect(scene.auth).toMatchObject({ accountId: 9, accessToken: 'token-two' });
-});
+test.each([
+  ['drafts', () => preserve],
+  ['new session', () => vi.spyOn(scene.storage, 'write')],
+])(
+  'a receipt is held until the %s could be stored, and then taken up without a question',
+  async (_, step) => {
+    const merge = await prepare();
+    scene.shop.on('/app-api/account/merge', () => ({ body: receipt() }));
+    step().mockRejectedValueOnce(new Error('The store is full'));
+    expect(await submit(merge)).toBe(false);
+    const restored = await restart();
+    expect(scene.auth.signedIn).toBe(false);
+    expect(await recover(restored)).toBe(true);
+    expect(asked()).toEqual(['POST /app-api/account/merge']);
+    expect(scene.auth).toMatchObject({ accountId: 9, accessToken: 'token-two' });
+  },
+);
 
 describe('an answer is refused', () => {
   const stranger = { profile: { id: 8 } };
@@ -291,14 +297,23 @@ describe('the journal of an earlier run', () => {
   });
 });
 
-test('a merge that the shop does not know opens both accounts again, once nobody can send it any more', async () => {
-  const merge = await prepare();
-  scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
-  await submit(merge);
-  await scene.signIn({ access_token: 'phone', session_id: 'phone', profile: { id: 9 } });
-  scene.shop.on(reads, 404);
-  expect([await recover(merge), scene.auth.mergeNeedsRecovery]).toEqual([false, true]);
-  await scene.clock.advance(900_000);
-  expect([await recover(merge), merge.status]).toEqual([false, 'rejected']);
-  expect([scene.auth.mergeNeedsRecovery, await scene.mergeStorage.read()]).toEqual([false, undefined]);
-});
+test.each([
+  ['', 0, false],
+  [', though the phone’s clock was set back', -7_200_000, false],
+  [', though it was set back after a restart', -7_200_000, true],
+])(
+  'a merge that the shop does not know opens both accounts again, once nobody can send it any more%s',
+  async (_, change, restarts) => {
+    let merge = await prepare();
+    scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
+    await submit(merge);
+    await scene.signIn({ access_token: 'phone', session_id: 'phone', profile: { id: 9 } });
+    if (restarts) merge = await restart();
+    scene.clock.setWallClock(scene.clock.now() + change);
+    scene.shop.on(reads, 404);
+    expect([await recover(merge), scene.auth.mergeNeedsRecovery]).toEqual([false, true]);
+    await scene.clock.advance(900_000);
+    expect([await recover(merge), merge.status]).toEqual([false, 'rejected']);
+    expect([scene.auth.mergeNeedsRecovery, await scene.mergeStorage.read()]).toEqual([false, undefined]);
+  },
+);

@@ -39,7 +39,7 @@ export class PendingAccountMerge implements AccountMerge {
   readonly sourceUserId: number;
   readonly targetUserId: number;
   readonly sourceSessionId: string;
-  readonly recoveryUntil: number;
+  recoveryUntil: number;
   sourceToken: string | undefined;
   /** The shop's word that the accounts are one, until its session has been taken. */
   receipt: JsonObject | undefined;
@@ -122,7 +122,6 @@ export class PendingAccountMerge implements AccountMerge {
 
   async discardAuthority(): Promise<void> {
     this._authorityGeneration++;
-    this._authorityTimer?.cancel();
     this.abandoned = true;
     this.sourceToken = undefined;
     this.receipt = undefined;
@@ -130,14 +129,15 @@ export class PendingAccountMerge implements AccountMerge {
     await this.persist();
   }
 
-  /** Gives up the source session's authority when its time is over. */
+  /** Ends the source session's authority when its time is over, whatever the phone's clock says by then. */
   scheduleAuthorityExpiry(): void {
     this._authorityTimer?.cancel();
-    if (isFinal(this.status) || this.abandoned) return;
+    if (isFinal(this.status)) return;
     const { phone } = this._session.clock;
     this._authorityTimer = phone.after(this.recoveryUntil - phone.now(), () => {
+      this.recoveryUntil = 0;
       // The next start finds the time over and writes it down then.
-      this.discardAuthority().catch(() => undefined);
+      if (!this.abandoned) this.discardAuthority().catch(() => undefined);
       this._session.changed();
     });
   }
