@@ -179,12 +179,19 @@ test('speed and remaining time are told while a file is on its way', async () =>
 test('two versions of a file never mix, not even when the application ends between them', async () => {
   shop.cut = { after: 100_000, by: 'silence' };
   await until(await transfers.enqueue('a.pdf', address), 100_000);
-  await start();
+  const noted = Promise.withResolvers<void>();
+  await start((platform) => {
+    const write = async (path: string, bytes: Uint8Array) => {
+      await platform.files.write(path, bytes);
+      if (stored()[0]?.etag !== shop.etag) return;
+      noted.resolve();
+      await new Promise(() => undefined); // nothing happens after the new version's tag has been written down
+    };
+    return { ...platform, files: Object.create(platform.files, { write: { value: write } }) };
+  });
   shop.content = fill('b');
-  // The new version has announced itself, but not one byte of it has come.
-  shop.cut = { after: 0, by: 'silence' };
   void transfers.resume(only().id);
-  await expect.poll(() => stored()).toMatchObject([{ etag: shop.etag }]);
+  await noted.promise;
   await start();
   await transfers.resume(only().id);
   expect(only().status).toBe('completed');
