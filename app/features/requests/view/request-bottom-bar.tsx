@@ -22,12 +22,16 @@ export function RequestBottomBar(props: BottomBarProps) {
       <ZvReadableColumn>
         <div className={styles.buttons}>
           <MainButton {...props} />
-          {draft.stage > 0 && draft.state !== 'uncertain' && (
-            // It comes where the last step had its way on: a second tap there would lead back.
-            <Button wide variant="text" decisive busy={form.busy} onClick={() => onStage(draft.stage - 1)}>
-              مرحله قبل
-            </Button>
-          )}
+          {/* Its room stays, so that the way on stands at one place in all steps. */}
+          <Button
+            wide
+            variant="text"
+            busy={form.busy}
+            className={draft.stage > 0 && draft.state !== 'uncertain' ? undefined : styles.free}
+            onClick={() => onStage(draft.stage - 1)}
+          >
+            مرحله قبل
+          </Button>
         </div>
       </ZvReadableColumn>
     </div>

@@ -60,6 +60,30 @@ test('what is typed stays in sight over the keyboard of a phone held across', as
   await expect.element(screen.getByRole('button', { name: 'ادامه' })).toBeVisible();
 });
 
+test('who presses on at one place never goes back', async () => {
+  const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+  onTestFinished(() => page.viewport(360, 780));
+  const button = (name: string) => screen.getByRole('button', { name, exact: true });
+  const placeOf = (name: string) => {
+    const { offsetLeft, offsetTop, offsetWidth } = button(name).element() as HTMLElement;
+    return [offsetLeft, offsetTop, offsetWidth];
+  };
+  for (const height of [780, 500]) {
+    await page.viewport(360, height); // the lower one is what a keyboard leaves
+    await expect.element(button('ادامه')).toBeVisible();
+    await expect.element(button('مرحله قبل')).not.toBeInTheDocument();
+    const first = placeOf('ادامه');
+    await press('ادامه');
+    await expect.element(button('مرحله قبل')).toBeVisible();
+    expect(placeOf('ادامه')).toEqual(first);
+    await press('ادامه');
+    await expect.element(screen.getByText('خلاصه درخواست')).toBeVisible();
+    expect(placeOf('تأیید و ثبت درخواست')).toEqual(first);
+    await press('مرحله قبل');
+    await press('مرحله قبل');
+  }
+});
+
 test('a fault of the first step is found from the last one, and lost answers make one request', async () => {
   const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
   const layers = screen.getByRole('combobox', { name: 'تعداد لایه‌ها' });
