@@ -1,4 +1,5 @@
-import { isFilledObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
+import { isFilledObject, type JsonObject, type JsonValue } from '../../base/json.ts';
+import type { ShippingPackage } from './checkout-offer.ts';
 
 /** What a shopper chooses on the way to an order. */
 export interface CheckoutChoices {
@@ -15,14 +16,15 @@ export interface CheckoutChoices {
   readonly paymentMethod: string;
   readonly customerNote: string;
   readonly differentAddress: boolean;
-  /** Points belong to the order at all. */
-  readonly addressLocationsEnabled: boolean;
 }
 
 const personKeys: readonly string[] = ['first_name', 'last_name', 'company', 'phone', 'email'];
 
 /** What the shop is asked, for its offer. */
-export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | undefined): JsonObject {
+export function quoteRequest(
+  choices: CheckoutChoices & { readonly addressLocationsEnabled: boolean },
+  revision: JsonValue | undefined,
+): JsonObject {
   const { addressSelection, addressLocations } = choices;
   const isSaved = (role: string) => Object.hasOwn(addressSelection, role);
   const points = pick(addressLocations, (role) => !isSaved(role));
@@ -54,17 +56,14 @@ export function mergedCoupons(
 
 /** The chosen rates that are still offered; where nothing was chosen, the shop's own proposal. */
 export function offeredRates(
-  snapshot: JsonObject,
+  packages: readonly ShippingPackage[],
   chosen: ReadonlyMap<string, string>,
 ): ReadonlyMap<string, string> {
   return new Map(
-    objectList(snapshot.shipping_packages).flatMap(
-      ({ package_id: id, rates, selected_rate_id: proposed }) => {
-        const wanted = chosen.get(textForm(id)) ?? textForm(proposed);
-        const isOffered = objectList(rates).some((rate) => textForm(rate.id) === wanted);
-        return isOffered ? [[textForm(id), wanted] as const] : [];
-      },
-    ),
+    packages.flatMap(({ id, rates, proposedRate }) => {
+      const wanted = chosen.get(id) ?? proposedRate;
+      return rates.some((rate) => rate.id === wanted) ? [[id, wanted] as const] : [];
+    }),
   );
 }
 

@@ -169,12 +169,11 @@ describe('at the sample shop', () => {
       1,
     ]);
 
-    checkout.billing = { ...checkout.billing, country: 'IR', state: 'THR' };
-    checkout.paymentMethod = 'online';
-    checkout.changed();
+    const billing = { ...checkout.billing, country: 'IR', state: 'THR' };
+    checkout.choose({ billing, paymentMethod: 'online' });
     phone.onRequest = loseAnswer;
     await checkout.quote();
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
     await checkout.submit();
     expect(checkout).toMatchObject({ hasOpenOperation: true, isCutOff: true, message: unanswered });
     phone.onRequest = (_, ask) => ask();
@@ -492,8 +491,7 @@ test('an offer that comes after an edit counts no more', async () => {
 test('coupons: the shop has the last word, edits made since stay, and none stands twice', async () => {
   const { checkout, shop } = open({ 'GET /checkout': { coupons: ['A', 'B'] } });
   await checkout.initialize();
-  checkout.coupons = ['A', 'C', 'C'];
-  checkout.changed();
+  checkout.choose({ coupons: ['A', 'C', 'C'] });
   shop['POST /checkout/quote'] = new AuthFailure(409, 'x', { code: 'cart_changed' });
   shop['GET /checkout'] = { coupons: ['A', 'B', 'D'] };
   await checkout.quote();
@@ -516,9 +514,7 @@ test('a choice lasts as long as it is offered; a package without one takes what 
   });
   await checkout.initialize();
   expect([...checkout.shippingMethods]).toEqual([['0', 'a']]);
-  checkout.shippingMethods = new Map([['0', '5']]);
-  checkout.paymentMethod = '7';
-  checkout.changed();
+  checkout.choose({ shippingMethods: new Map([['0', '5']]), paymentMethod: '7' });
   shop['POST /checkout/quote'] = {
     shipping_packages: [{ package_id: '0', rates: rates('5', 'a'), selected_rate_id: 'a' }],
     payment_methods: [{ id: '7' }],
@@ -536,11 +532,12 @@ test('of a saved address only the person goes with the question, and no point of
     'POST /checkout/quote': {},
   });
   await checkout.initialize();
-  checkout.billing = { phone: '1', city: 'تهران' };
-  checkout.shipping = { company: 'ز', city: 'شیراز', address_1: 'x' };
-  checkout.addressSelection = { shipping: { id: 'b', revision: 3 } };
-  checkout.addressLocations = { billing: null, shipping: { lat: 1, lon: 2 } };
-  checkout.changed();
+  checkout.choose({
+    billing: { phone: '1', city: 'تهران' },
+    shipping: { company: 'ز', city: 'شیراز', address_1: 'x' },
+    addressSelection: { shipping: { id: 'b', revision: 3 } },
+    addressLocations: { billing: null, shipping: { lat: 1, lon: 2 } },
+  });
   await checkout.quote();
   expect(bodies.at(-1)).toEqual({
     cart_revision: 'r1',

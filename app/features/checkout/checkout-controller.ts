@@ -3,22 +3,16 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
-import {
-  isFilledObject,
-  type JsonObject,
-  type JsonValue,
-  objectList,
-  objectMap,
-  textForm,
-} from '../../base/json.ts';
+import { isFilledObject, type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { retryOnce } from '../../base/retry-once.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { errorMessage } from '../../data/error-message.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { isOvertaken, isPassing } from '../../data/shop-failures.ts';
 import { type CheckoutChoices, mergedCoupons, offeredRates, quoteRequest } from './checkout-choices.ts';
-import { CheckoutItem } from './checkout-item.ts';
+import type { CheckoutItem } from './checkout-item.ts';
 import { type CheckoutJournal, readCheckoutJournal, writeCheckoutJournal } from './checkout-journal.ts';
+import { CheckoutOffer, issueTexts } from './checkout-offer.ts';
 import type { CheckoutRequest } from './checkout-request.ts';
 import { isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
 import { askOrderOutcome, isOrderRefusal, sendOrder } from './order-requests.ts';
@@ -44,7 +38,7 @@ const refused = 'این درخواست به سفارش تبدیل نشد. اطل
  * same order again, and it counts once.
  */
 export class CheckoutController extends ChangeNotifier implements CheckoutChoices, CheckoutJournal {
-  // What the shopper chooses: replaced, never changed in place, and followed by `changed()`.
+  // What the shopper chooses: set by `choose`, never changed in place.
   billing: JsonObject = {};
   shipping: JsonObject = {};
   addressLocations: JsonObject = {};
@@ -54,11 +48,11 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   paymentMethod = '';
   customerNote = '';
   differentAddress = false;
-  /** Not followed by `changed()`: the quote stays valid. */
+  /** Set by `acceptTerms`: the quote stays valid. */
   termsAccepted = false;
 
   /** The goods, the sums and all that can be chosen, as the shop has told last. */
-  snapshot: JsonObject = {};
+  offer = new CheckoutOffer({});
   quoteId: string | undefined;
   /** Milliseconds since 1970. */
   quoteExpiresAt: number | undefined;
@@ -86,11 +80,6 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private _serverCoupons: ReadonlySet<string> = new Set();
   /** The last answer is missing because the shop was out of reach or busy, or leaves the order open. */
   private _awaitsAnswer = false;
-  /** Hundreds of lines are read once, not for every look at them. */
-  private _review: {
-    readonly told?: JsonValue | undefined;
-    readonly items?: readonly CheckoutItem[] | undefined;
-  } = {};
 
   constructor(options: CheckoutControllerOptions) {
     super();
@@ -99,6 +88,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._request = options.request;
     this._vault = options.vault;
     this._clock = options.clock ?? systemClock;
+  }
+
+  /** The same as the shop has sent it; empty before it has. */
+  get snapshot(): JsonObject {
+    return this.offer.json;
+  }
+
+  /** The shop has said what can be ordered. */
+  get isLoaded(): boolean {
+    return isFilledObject(this.snapshot);
   }
 
   /** The order was sent, or was to be sent, and there is no receipt yet. */
@@ -113,19 +112,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** The lines as the shopper reviews them; nothing when one of them can't be trusted. */
   get reviewItems(): readonly CheckoutItem[] | undefined {
-    const { items: told } = this.snapshot;
-    if (this._review.told !== told) this._review = { told, items: CheckoutItem.parseSnapshot(told) };
-    return this._review.items;
+    return this.offer.items;
   }
 
   /** The shop would take an order for these sums. */
   get isOffered(): boolean {
-    const hasIssues = objectList(this.snapshot.issues).length > 0;
-    return this.quoteValid && this.reviewItems !== undefined && !hasIssues;
+    return this.quoteValid && this.reviewItems !== undefined && this.offer.issues.length === 0;
   }
 
   get awaitsTerms(): boolean {
-    return objectMap(this.snapshot.terms).required === true && !this.termsAccepted;
+    return this.offer.terms.required && !this.termsAccepted;
   }
 
   get canSubmit(): boolean {
@@ -134,6 +130,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   get canRevise(): boolean {
     return !this.busy && this.hasOpenOperation && this.rejection !== undefined;
+  }
+
+  /** What the shop has against the order that it has refused, in its words. */
+  get objections(): readonly string[] {
+    return issueTexts(this.rejection?.issues);
+  }
+
+  /** Something is left in the cart that the order knew nothing of. */
+  get cartReviewRequired(): boolean {
+    return this.receipt?.cart_review_required === true;
   }
 
   /** What is shown is missing or old for want of the shop. A quote is not: the shopper asks for it. */
@@ -232,7 +238,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       this.rejection = undefined;
       this._dropQuote();
       this.termsAccepted = false;
-      this.snapshot = {};
+      this.offer = new CheckoutOffer({});
       this._choices.end();
       if (!this.disposed) await this._refreshCart(this._choices.join());
     });
@@ -244,6 +250,17 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     if (!this.receipt) return;
     await this._vault.write('{}');
     this.operation = undefined;
+  }
+
+  /** Replaces some of the choices, and takes back the offer for the former ones. */
+  choose(choices: Partial<CheckoutChoices>): void {
+    Object.assign(this, choices);
+    this.changed();
+  }
+
+  acceptTerms(isAccepted: boolean): void {
+    this.termsAccepted = isAccepted;
+    this.notifyListeners();
   }
 
   /** The shopper has chosen something anew: what the shop has offered holds no longer. */
@@ -306,7 +323,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** There is an order to ask about, or nothing yet that could be ordered. */
   private get _canHeal(): boolean {
-    return this.operation !== undefined || !(this.receipt || isFilledObject(this.snapshot));
+    return this.operation !== undefined || !(this.receipt || this.isLoaded);
   }
 
   /** Reads the outcome of the journaled order, or without one what can be ordered. */
@@ -410,16 +427,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** Keeps of the choices what is still offered. */
   private _takeSnapshot(reply: JsonObject, { keepsEdits = false } = {}): void {
-    this.snapshot = reply;
-    if (!isFilledObject(reply)) this.message = notLoaded;
+    this.offer = new CheckoutOffer(reply);
+    if (!this.isLoaded) this.message = notLoaded;
     if (Array.isArray(reply.coupons)) {
       const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
       this.coupons = keepsEdits ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
       this._serverCoupons = applied;
     }
-    this.shippingMethods = offeredRates(reply, this.shippingMethods);
-    const methods = objectList(reply.payment_methods).map(({ id }) => textForm(id));
-    if (!methods.includes(this.paymentMethod)) this.paymentMethod = '';
+    const { packages, paymentMethods } = this.offer;
+    this.shippingMethods = offeredRates(packages, this.shippingMethods);
+    if (!paymentMethods.some(({ id }) => id === this.paymentMethod)) this.paymentMethod = '';
   }
 
   private _dropQuote(): void {

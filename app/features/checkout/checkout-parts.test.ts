@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { bankTransferOf } from './bank-transfer.ts';
 import { CheckoutItem } from './checkout-item.ts';
+import { CheckoutOffer } from './checkout-offer.ts';
 import { PaymentNavigation } from './payment-navigation.ts';
 
 const item: JsonObject = {
@@ -42,6 +43,19 @@ test('the lines of an order are read as a whole or not at all', () => {
     expect(CheckoutItem.parseSnapshot(value)).toBeUndefined();
   }
   expect(CheckoutItem.parseSnapshot(Array(500).fill(item))).toHaveLength(500);
+});
+
+test.each<[JsonValue, JsonObject, string]>([
+  ['12345', { code: 'IRT' }, '۱۲٬۳۴۵ تومان'],
+  [12345, { code: 'IRT', symbol: 'T' }, '۱۲٬۳۴۵ تومان'],
+  ['9007199254740993', { code: 'IRR' }, '۹٬۰۰۷٬۱۹۹٬۲۵۴٬۷۴۰٬۹۹۳ ریال'],
+  ['12345', { code: 'USD', symbol: '$', minor_unit: 2 }, '۱۲۳٫۴۵ $'],
+  ['12000000', { code: 'EUR', minor_unit: 9 }, '۱۲ EUR'],
+  [12.5, { code: 'IRT' }, '—'],
+  ['', { code: 'IRT' }, '—'],
+])('%j in %j is read as %s', (total, currency, text) => {
+  const { totals } = new CheckoutOffer({ totals: { total, discount: null }, currency });
+  expect(totals).toMatchObject({ total: { text, currency: currency.code }, discount: undefined });
 });
 
 const bank = 'https://pay.example';

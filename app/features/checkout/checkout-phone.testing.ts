@@ -48,11 +48,9 @@ export class CheckoutPhone extends AddressPhone {
   async openReview(paymentMethod = 'online'): Promise<CheckoutController> {
     const checkout = this.openCheckout();
     await checkout.initialize();
-    checkout.billing = { ...checkout.billing, country: 'IR', state: 'THR' };
-    checkout.paymentMethod = paymentMethod;
-    checkout.changed();
+    checkout.choose({ billing: { ...checkout.billing, country: 'IR', state: 'THR' }, paymentMethod });
     await checkout.quote();
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
     return checkout;
   }
 

@@ -1,4 +1,4 @@
-import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -6,6 +6,7 @@ import { Form } from '../../../toolkit/controls/form.tsx';
 import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
+import { AddressField } from '../../addresses/address-field.ts';
 import { orderedAddressFields } from '../../addresses/ordered-address-fields.ts';
 import { AddressFormField } from '../../addresses/view/address-form-field.tsx';
 import { AddressLocationCard } from '../../addresses/view/address-location-card.tsx';
@@ -14,7 +15,7 @@ import { CheckoutHeading } from './checkout-heading.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import type { AddressRole } from './chosen-addresses.ts';
 
-const contactKeys: readonly unknown[] = ['first_name', 'last_name', 'phone', 'email'];
+const contactKeys: readonly string[] = ['first_name', 'last_name', 'phone', 'email'];
 
 interface StepProps {
   readonly state: CheckoutScreenState;
@@ -100,11 +101,9 @@ function Fields({ state, of: role, isContact = false }: AddressProps & { isConta
   const { checkout } = state;
   const values = checkout[role];
   const country = textForm(values.country);
-  const fields = orderedAddressFields(objectMap(checkout.snapshot.schema)[role], country).filter(
-    ({ key }) => contactKeys.includes(key) === isContact,
-  );
-  return fields.map((field) => {
+  return orderedAddressFields(checkout.offer.schema[role], country).map((field) => {
     const key = textForm(field.key);
+    if (contactKeys.includes(key) !== isContact) return null;
     return (
       <AddressFormField
         key={key === 'state' ? `${role}.state.${country}` : `${role}.${key}`}
@@ -132,14 +131,12 @@ function Location({ state, of: role }: AddressProps) {
 }
 
 function Contact({ state }: StepProps) {
-  const { billing, snapshot, busy } = state.checkout;
-  const entries = objectList(objectMap(snapshot.schema).billing).filter(({ key }) =>
-    contactKeys.includes(key),
-  );
-  if (entries.length === 0) return null;
-  const isMissing = entries.some(
-    ({ key, required }) => required === true && textForm(billing[textForm(key)]).trim() === '',
-  );
+  const { billing, offer, busy } = state.checkout;
+  const fields = orderedAddressFields(offer.schema.billing, '')
+    .map((field) => new AddressField(field, billing))
+    .filter(({ key }) => contactKeys.includes(key));
+  if (fields.length === 0) return null;
+  const isMissing = fields.some(({ isRequired, value }) => isRequired && value.trim() === '');
   return (
     <>
       <CheckoutHeading title="اطلاعات تماس" icon="person" />

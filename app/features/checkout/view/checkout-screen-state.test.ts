@@ -103,6 +103,16 @@ test('each step asks for what it needs, and back leads through all of them witho
   expect(page.checkout.addressSelection).not.toHaveProperty('shipping');
 });
 
+test.each([
+  ['another rate', () => page.chooseRate('0', 'express')],
+  ['another way to pay', () => page.choosePaymentMethod('transfer')],
+])('%s takes back the offer, and the terms that were accepted for it', async (_, choose) => {
+  await review();
+  expect(page.checkout).toMatchObject({ canSubmit: true, termsAccepted: true });
+  choose();
+  expect(page.checkout).toMatchObject({ quoteValid: false, termsAccepted: false });
+});
+
 test('the way on waits for the address book, so that nobody is told to choose too early', async () => {
   sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'delay', ms: 3000 }, 1);
   void page.initialize();

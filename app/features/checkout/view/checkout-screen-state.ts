@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
@@ -31,7 +31,7 @@ interface Gap {
  * counts for the order is in its `checkout`.
  */
 export class CheckoutScreenState extends ChangeNotifier {
-  readonly checkout: CheckoutController;
+  readonly checkout: Readonly<CheckoutController>;
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
   private readonly _addresses: ChosenAddresses;
@@ -150,11 +150,10 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private get _missingChoice(): Gap | undefined {
-    const { paymentMethod, shippingMethods, snapshot } = this.checkout;
-    const parcels = objectList(snapshot.shipping_packages).map(({ package_id: id }) => textForm(id));
-    const parcel = parcels.find((id) => !shippingMethods.has(id));
-    const field = parcel === undefined ? 'payment' : `package.${parcel}`;
-    if (parcel === undefined && paymentMethod !== '') return undefined;
+    const { offer, paymentMethod, shippingMethods } = this.checkout;
+    const parcel = offer.packages.find(({ id }) => !shippingMethods.has(id));
+    if (!parcel && paymentMethod !== '') return undefined;
+    const field = parcel ? `package.${parcel.id}` : 'payment';
     return { field, message: 'روش ارسال و پرداخت را انتخاب کنید.' };
   }
 
@@ -193,15 +192,14 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** The map of the shop, on which points are chosen. */
   get addressMap(): AddressMapConfig | undefined {
-    return AddressMapConfig.fromJson(this.checkout.snapshot.address_map ?? this._hub.bootstrap.address_map);
+    return AddressMapConfig.fromJson(this.checkout.offer.addressMap ?? this._hub.bootstrap.address_map);
   }
 
   changeField(role: AddressRole, key: string, value: string): void {
     const { checkout } = this;
     const values: JsonObject = { ...checkout[role], [key]: value };
     if (key === 'country' && value !== textForm(checkout[role].country)) values.state = '';
-    checkout[role] = values;
-    checkout.changed();
+    checkout.choose({ [role]: values });
   }
 
   changeContact(key: string, value: string): void {
@@ -243,9 +241,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private _setLocation(role: AddressRole, point: JsonObject | null): void {
-    const { checkout } = this;
-    checkout.addressLocations = { ...checkout.addressLocations, [role]: point };
-    checkout.changed();
+    const { addressLocations } = this.checkout;
+    this.checkout.choose({ addressLocations: { ...addressLocations, [role]: point } });
   }
 
   private async _readBook(): Promise<void> {
@@ -258,20 +255,15 @@ export class CheckoutScreenState extends ChangeNotifier {
   chooseRate(packageId: string, rate: string): void {
     const { checkout } = this;
     if (checkout.busy) return;
-    checkout.shippingMethods = new Map(checkout.shippingMethods).set(packageId, rate);
-    checkout.changed();
+    checkout.choose({ shippingMethods: new Map(checkout.shippingMethods).set(packageId, rate) });
   }
 
   choosePaymentMethod(id: string): void {
-    const { checkout } = this;
-    if (checkout.busy) return;
-    checkout.paymentMethod = id;
-    checkout.changed();
+    if (!this.checkout.busy) this.checkout.choose({ paymentMethod: id });
   }
 
   setNote(text: string): void {
-    this.checkout.customerNote = text;
-    this.checkout.changed();
+    this.checkout.choose({ customerNote: text });
   }
 
   writeCoupon(text: string): void {
@@ -284,8 +276,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const code = this._couponText.trim();
     if (code === '' || checkout.busy) return false;
-    checkout.coupons = [...new Set([...checkout.coupons, code])];
-    checkout.changed();
+    checkout.choose({ coupons: [...new Set([...checkout.coupons, code])] });
     return (await this.quote()) && this._isApplied(code);
   }
 
@@ -295,14 +286,12 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   removeCoupon(code: string): void {
-    const { checkout } = this;
-    checkout.coupons = checkout.coupons.filter((other) => other !== code);
-    checkout.changed();
+    const { coupons } = this.checkout;
+    this.checkout.choose({ coupons: coupons.filter((other) => other !== code) });
   }
 
   acceptTerms(isAccepted: boolean): void {
-    this.checkout.termsAccepted = isAccepted;
-    this.notifyListeners();
+    this.checkout.acceptTerms(isAccepted);
   }
 
   // The order

@@ -9,6 +9,7 @@ import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
+import { CheckoutOffer } from '../checkout-offer.ts';
 import { AddressStep } from './address-step.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import { OrderReceipt } from './order-outcome.tsx';
@@ -105,7 +106,7 @@ test.each([1, 2])(
     const address = { label: 'خانه', summary: 'تهران، خیابان گلستان، کوچه نسترن، پلاک ۱۲، طبقه ۳، واحد ۵' };
     const heights: number[] = [];
     for (const selectedAddresses of [new Map(), new Map([['billing', address]])]) {
-      const checkout = { snapshot: {}, billing: {}, busy: false };
+      const checkout = { offer: new CheckoutOffer({}), billing: {}, busy: false };
       const state = { checkout, selectedAddresses, savedAddressesEnabled: true, isReadingBook: true };
       const { screen } = await renderPage(
         <div style={{ inlineSize: 320, padding: 20 }}>

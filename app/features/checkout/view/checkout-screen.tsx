@@ -2,8 +2,6 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, us
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { usePageContext } from '../../../app-state/use-page-context.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { isFilledObject, objectList, objectMap } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -113,7 +111,7 @@ function useView({ checkout }: CheckoutScreenState): View {
   if (checkout.receipt) return 'receipt';
   if (isSent) return 'sent';
   if (isPhoneWanted) return 'phone';
-  return isFilledObject(checkout.snapshot) ? 'steps' : 'loading';
+  return checkout.isLoaded ? 'steps' : 'loading';
 }
 
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
@@ -153,12 +151,11 @@ interface StepsProps {
 /** One decision after the other, with the sum always in sight where there is room for it. */
 function Steps({ state, place, checks }: StepsProps) {
   const { step, checkout, busy } = state;
-  const { message, snapshot } = checkout;
+  const { message, offer } = checkout;
   // A small phone, one that lies on its side, or what a keyboard leaves.
   const isLow = useMedia('(height < 600px)');
   const isCompact = useScaledText(16) > 24 || isLow;
-  const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
-  const faults = message === undefined ? issues : [message, ...issues];
+  const faults = message === undefined ? offer.issues : [message, ...offer.issues];
   // biome-ignore lint/correctness/useExhaustiveDependencies: every step begins at its top
   const position = useMemo(() => new ListPosition(), [step]);
   useLayoutEffect(() => {
@@ -201,7 +198,7 @@ function Actions({ state }: Pick<StepsProps, 'state'>) {
       <ZvReadableColumn>
         <div className={styles.buttons}>
           {step > 0 && <FinalAmount state={state} />}
-          {isLast && objectMap(checkout.snapshot.terms).required === true && (
+          {isLast && checkout.offer.terms.required && (
             <p
               className={styles.terms}
               data-free={!(checkout.isOffered && checkout.awaitsTerms) || undefined}
@@ -238,17 +235,11 @@ function Actions({ state }: Pick<StepsProps, 'state'>) {
 
 /** An old sum is never called final. */
 function FinalAmount({ state: { checkout, busy } }: Pick<StepsProps, 'state'>) {
-  const { snapshot } = checkout;
   const isOffered = useUnhurried(checkout.isOffered, busy);
   if (!isOffered) return <p className={styles.open}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</p>;
   return (
     <dl className={styles.total}>
-      <CheckoutAmount
-        label="مبلغ نهایی"
-        isTotal
-        snapshot={snapshot}
-        value={objectMap(snapshot.totals).total}
-      />
+      <CheckoutAmount label="مبلغ نهایی" amount={checkout.offer.totals.total} isTotal />
     </dl>
   );
 }

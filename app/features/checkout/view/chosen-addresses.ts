@@ -16,10 +16,10 @@ export class ChosenAddresses {
   /** Which address is the usual one is not known yet. */
   isAwaited: boolean;
   private readonly _hub: AppState;
-  private readonly _checkout: CheckoutController;
+  private readonly _checkout: Readonly<CheckoutController>;
   private _all: ReadonlyMap<AddressRole, SavedAddress> = new Map();
 
-  constructor(hub: AppState, checkout: CheckoutController) {
+  constructor(hub: AppState, checkout: Readonly<CheckoutController>) {
     this._hub = hub;
     this._checkout = checkout;
     this.isAwaited = hub.capability('native_saved_addresses');
@@ -36,27 +36,25 @@ export class ChosenAddresses {
   }
 
   choose(role: AddressRole, address: SavedAddress): void {
-    const { _checkout: checkout } = this;
+    const { addressSelection } = this._checkout;
     this._show(role, address);
-    checkout.addressSelection = { ...checkout.addressSelection, [role]: address.selection };
-    checkout.changed();
+    this._checkout.choose({ addressSelection: { ...addressSelection, [role]: address.selection } });
   }
 
   setDifferent(isDifferent: boolean): void {
-    const { _checkout: checkout } = this;
-    checkout.differentAddress = isDifferent;
-    if (!isDifferent) {
-      this._all = new Map([...this._all].filter(([role]) => role !== 'shipping'));
-      const { shipping: _, ...addressSelection } = checkout.addressSelection;
-      checkout.addressSelection = addressSelection;
+    if (isDifferent) {
+      this._checkout.choose({ differentAddress: true });
+      return;
     }
-    checkout.changed();
+    this._all = new Map([...this._all].filter(([role]) => role !== 'shipping'));
+    const { shipping: _, ...addressSelection } = this._checkout.addressSelection;
+    this._checkout.choose({ differentAddress: false, addressSelection });
   }
 
   /** Brings the choices in line with the book as it is now. Without the book they stay as they are. */
   async read(): Promise<void> {
     const { _hub: hub, _checkout: checkout } = this;
-    const isWanted = isFilledObject(checkout.snapshot) && !checkout.operation;
+    const isWanted = checkout.isLoaded && !checkout.operation;
     if (!isWanted || !hub.capability('native_saved_addresses')) return;
     try {
       this.isCutOff = false;
@@ -89,9 +87,7 @@ export class ChosenAddresses {
         hasChanged = true;
       }
     }
-    if (!hasChanged) return;
-    checkout.addressSelection = addressSelection;
-    checkout.changed();
+    if (hasChanged) checkout.choose({ addressSelection });
   }
 
   private _show(role: AddressRole, address: SavedAddress): void {

@@ -1,6 +1,5 @@
 import { useRef } from 'react';
-import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
+import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
@@ -13,7 +12,7 @@ import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { afterTask } from '../../../toolkit/frames.ts';
 import { say } from '../../../toolkit/say.ts';
-import { CheckoutMoney } from './checkout-amount.tsx';
+import type { ShippingPackage } from '../checkout-offer.ts';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
@@ -38,34 +37,31 @@ export function DeliveryStep({ state, checks }: StepProps & { checks: FormChecks
 }
 
 function Packages({ state }: StepProps) {
-  return objectList(state.checkout.snapshot.shipping_packages).map((parcel) => (
-    <Package key={textForm(parcel.package_id)} state={state} parcel={parcel} />
+  return state.checkout.offer.packages.map((parcel) => (
+    <Package key={parcel.id} state={state} parcel={parcel} />
   ));
 }
 
-function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
-  const { snapshot, shippingMethods, busy } = state.checkout;
-  const id = textForm(parcel.package_id);
-  const title = plainText(parcel.name);
-  const offered = objectList(parcel.rates);
+function Package({ state, parcel: { id, name, rates } }: StepProps & { parcel: ShippingPackage }) {
+  const { shippingMethods, busy } = state.checkout;
   return (
     <div className={styles.group} data-field={`package.${id}`}>
-      {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
-      {offered.length === 0 && (
+      {name !== '' && <h3 className={styles.package}>{zvSentence(name)}</h3>}
+      {rates.length === 0 && (
         <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
       )}
       <RadioGroup
-        label={title || 'روش دریافت'}
+        label={name || 'روش دریافت'}
         value={shippingMethods.get(id)}
         onChange={(rate) => state.chooseRate(id, rate)}
         className={styles.choices ?? ''}
       >
-        {offered.map((rate) => (
-          <Card key={textForm(rate.id)} className={styles.choice}>
+        {rates.map((rate) => (
+          <Card key={rate.id} className={styles.choice}>
             <RadioTile
-              value={textForm(rate.id)}
-              title={zvSentence(plainText(rate.label))}
-              subtitle={<CheckoutMoney snapshot={snapshot} value={rate.cost} />}
+              value={rate.id}
+              title={zvSentence(rate.label)}
+              subtitle={<ZvMoneyText {...rate.cost} />}
               disabled={busy}
             />
           </Card>
@@ -76,9 +72,8 @@ function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
 }
 
 function PaymentMethods({ state }: StepProps) {
-  const { snapshot, paymentMethod, busy } = state.checkout;
-  const methods = objectList(snapshot.payment_methods);
-  if (methods.length === 0)
+  const { offer, paymentMethod, busy } = state.checkout;
+  if (offer.paymentMethods.length === 0)
     return <CheckoutNotice error text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست." />;
   return (
     <div data-field="payment">
@@ -88,12 +83,12 @@ function PaymentMethods({ state }: StepProps) {
         onChange={(id) => state.choosePaymentMethod(id)}
         className={styles.choices ?? ''}
       >
-        {methods.map(({ id, title, description }) => (
-          <Card key={textForm(id)} className={styles.choice}>
+        {offer.paymentMethods.map(({ id, title, description }) => (
+          <Card key={id} className={styles.choice}>
             <RadioTile
-              value={textForm(id)}
-              title={zvSentence(plainText(title))}
-              subtitle={plainText(description) && zvSentence(plainText(description))}
+              value={id}
+              title={zvSentence(title)}
+              subtitle={description && zvSentence(description)}
               disabled={busy}
             />
           </Card>

@@ -1,4 +1,3 @@
-import { objectList } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -18,8 +17,7 @@ interface OutcomeProps {
 
 /** An order was sent, and there is none yet: its outcome is open, or the shop has refused it. */
 export function PendingOrder({ state }: OutcomeProps) {
-  const { busy, message, rejection } = state.checkout;
-  const issues = objectList(rejection?.issues).map((issue) => plainText(issue.message).trim());
+  const { busy, message, rejection, objections } = state.checkout;
   return (
     <div className={styles.outcome}>
       <Head
@@ -28,10 +26,10 @@ export function PendingOrder({ state }: OutcomeProps) {
         text="درخواست شما شناسه پیگیری دارد. برای جلوگیری از سفارش تکراری، ابتدا نتیجه همین درخواست بررسی می‌شود."
       />
       <CheckoutFaults texts={message === undefined ? [] : [message]} />
-      {issues.map(
-        (issue, place) =>
+      {objections.map(
+        (text, place) =>
           // biome-ignore lint/suspicious/noArrayIndexKey: two products may be refused in the same words
-          issue !== '' && <CheckoutNotice key={place} error text={issue} />,
+          text !== '' && <CheckoutNotice key={place} error text={text} />,
       )}
       <Button icon="refresh" busy={busy} onClick={() => void state.recover()}>
         بررسی نتیجه
@@ -52,7 +50,7 @@ export function PendingOrder({ state }: OutcomeProps) {
 
 /** The order is placed: how it stands, how it can be paid, and the ways out. */
 export function OrderReceipt({ state }: OutcomeProps) {
-  const { busy, message, receipt } = state.checkout;
+  const { busy, message, cartReviewRequired } = state.checkout;
   const { order, isPaymentOpen } = state;
   if (!order) return null;
   return (
@@ -62,7 +60,7 @@ export function OrderReceipt({ state }: OutcomeProps) {
         title={order.title}
         text={isPaymentOpen ? 'در حال بررسی پرداخت…' : shownStatus(order)}
       />
-      {receipt?.cart_review_required === true && (
+      {cartReviewRequired && (
         <>
           <CheckoutNotice text="سفارش ثبت شد. تغییرات تازه سبد خرید برای بررسی باقی مانده‌اند." />
           <Button variant="outlined" icon="shopping_bag" onClick={() => void state.reviewCart()}>

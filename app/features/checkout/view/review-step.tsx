@@ -1,11 +1,10 @@
 import { memo } from 'react';
-import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { ZvFold } from '../../../design/fold.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { ZvSku } from '../../../design/product/sku.tsx';
+import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -13,7 +12,8 @@ import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import type { CheckoutItem } from '../checkout-item.ts';
-import { CheckoutAmount, CheckoutMoney } from './checkout-amount.tsx';
+import type { CheckoutOffer } from '../checkout-offer.ts';
+import { CheckoutAmount } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
@@ -34,31 +34,28 @@ interface StepProps {
 
 interface ItemsProps {
   readonly items: readonly CheckoutItem[];
-  readonly snapshot: JsonObject;
+  readonly offer: CheckoutOffer;
 }
 
 /** Order summary: everything that is about to be ordered, and what it comes to. */
 export function ReviewStep({ state }: StepProps) {
   const { checkout } = state;
-  const { reviewItems: items, snapshot, quoteValid, busy } = checkout;
+  const { reviewItems: items, offer, quoteValid, busy } = checkout;
   const isOffered = useUnhurried(checkout.isOffered, busy);
-  const totals = objectMap(snapshot.totals);
   return (
     <div className={styles.step}>
       <CheckoutHeading title="مرور سفارش" icon="shopping_bag" />
       {!items && (
         <CheckoutNotice error text="اطلاعات کالاهای سفارش کامل نیست. مبلغ و موجودی را دوباره بررسی کنید." />
       )}
-      {items && <Items items={items} snapshot={snapshot} />}
+      {items && <Items items={items} offer={offer} />}
       <Card>
         <dl className={styles.amounts}>
           {amounts.map(([key, label]) => {
-            const value = totals[key];
+            const amount = offer.totals[key];
             const isTotal = key === 'total';
-            if (value === undefined || value === null || (isTotal && !isOffered)) return null;
-            return (
-              <CheckoutAmount key={key} label={label} isTotal={isTotal} snapshot={snapshot} value={value} />
-            );
+            if (!amount || (isTotal && !isOffered)) return null;
+            return <CheckoutAmount key={key} label={label} amount={amount} isTotal={isTotal} />;
           })}
         </dl>
       </Card>
@@ -73,12 +70,12 @@ export function ReviewStep({ state }: StepProps) {
 }
 
 /** Drawn anew only when the shop has told something else. */
-const Items = memo(function Items({ items, snapshot }: ItemsProps) {
+const Items = memo(function Items({ items, offer }: ItemsProps) {
   return (
     <LazyList
       items={items}
       keyOf={placeOf}
-      tile={(item) => <Item item={item} snapshot={snapshot} />}
+      tile={(item) => <Item item={item} offer={offer} />}
       gap={14}
       estimate={134}
       recycled
@@ -90,7 +87,7 @@ const Items = memo(function Items({ items, snapshot }: ItemsProps) {
 /** The lines of an order have no other name. */
 const placeOf = (_: CheckoutItem, place: number) => place;
 
-function Item({ item, snapshot }: { item: CheckoutItem; snapshot: JsonObject }) {
+function Item({ item, offer }: { item: CheckoutItem; offer: CheckoutOffer }) {
   const { image, name, sku, quantity, total } = item;
   return (
     <Card className={styles.item}>
@@ -103,7 +100,7 @@ function Item({ item, snapshot }: { item: CheckoutItem; snapshot: JsonObject }) 
         <div className={styles.sum}>
           <span>تعداد: {persianDecimal(quantity)}</span>
           <strong>
-            <CheckoutMoney snapshot={snapshot} value={total} />
+            <ZvMoneyText {...offer.money(total)} />
           </strong>
         </div>
       </div>
@@ -112,16 +109,15 @@ function Item({ item, snapshot }: { item: CheckoutItem; snapshot: JsonObject }) 
 }
 
 function Terms({ state }: StepProps) {
-  const { snapshot, termsAccepted, busy } = state.checkout;
-  const { text, label, required } = objectMap(snapshot.terms);
-  const words = plainText(text).trim();
+  const { offer, termsAccepted, busy } = state.checkout;
+  const { text, label, required } = offer.terms;
   return (
     <>
-      {words !== '' && <ZvFold title="شرایط خرید">{zvSentence(words)}</ZvFold>}
-      {required === true && (
+      {text !== '' && <ZvFold title="شرایط خرید">{zvSentence(text)}</ZvFold>}
+      {required && (
         <Card>
           <CheckboxTile
-            title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
+            title={zvSentence(label || 'شرایط خرید را خواندم و می‌پذیرم')}
             checked={termsAccepted}
             disabled={busy}
             onChange={(isAccepted) => state.acceptTerms(isAccepted)}

@@ -9,14 +9,14 @@ import { payOrder } from './pay-order.ts';
 /** What the page does for an order, from sending it until it is paid and found among the others. */
 export class SentOrder {
   private readonly _page: CheckoutPage;
-  private readonly _checkout: CheckoutController;
+  private readonly _checkout: Readonly<CheckoutController>;
   private readonly _notify: () => void;
   private _isPaymentOpen = false;
   /** Tells how the order fares that was sent last. */
   private _toast: ZvToastHandle | undefined;
   private readonly _news = new PassLoop(() => this.follow(() => this._checkout.heal()));
 
-  constructor(page: CheckoutPage, checkout: CheckoutController, notify: () => void) {
+  constructor(page: CheckoutPage, checkout: Readonly<CheckoutController>, notify: () => void) {
     this._page = page;
     this._checkout = checkout;
     this._notify = notify;
