@@ -6,7 +6,7 @@ import styles from './fold.module.css';
 export function ZvFold({ title, children }: { title: string; children: ReactNode }) {
   return (
     <details className={styles.fold}>
-      <summary>
+      <summary data-repeats>
         {title}
         <Icon name="keyboard_arrow_down" />
       </summary>

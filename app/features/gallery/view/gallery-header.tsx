@@ -89,12 +89,18 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
       opener={(open) => state.setOptions(open)}
     />,
     isWide && (
-      <IconButton key="immersive" {...photoActions.immersiveLook()} onClick={state.toggleImmersive} />
+      <IconButton
+        key="immersive"
+        {...photoActions.immersiveLook()}
+        data-repeats
+        onClick={state.toggleImmersive}
+      />
     ),
     isWide && target && (
       <IconButton
         key="favourite photo"
         {...photoActions.favoriteLook(target)}
+        data-repeats
         onClick={() => void photoActions.toggleFavorite(target)}
       />
     ),

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import {
   doubleTap,
@@ -153,6 +153,24 @@ test('a finger that taps on where a report was closed leaves the photo below as 
   await finger.again(200);
   await expect.poll(percentage).toBe('250٪');
   expect(position()).toBe('1 از 2');
+});
+
+test('on a tablet the second of two quick taps takes back the bookmark and the full screen', async () => {
+  onTestFinished(judgeTaps());
+  onTestFinished(() => page.viewport(360, 780));
+  await page.viewport(820, 780);
+  const { screen } = await openGallery({ product: productWith('a') });
+  const finger = new HastyFinger();
+  for (const [off, on] of [
+    ['افزودن به تصاویر دلخواه', 'حذف از تصاویر دلخواه'],
+    ['تمام‌صفحه', 'خروج از تمام‌صفحه'],
+  ] as const) {
+    const button = (name: string) => screen.getByRole('button', { name, exact: true });
+    await finger.tap(button(off));
+    await expect.element(button(on)).toBeVisible();
+    await finger.again(200);
+    await expect.element(button(off)).toBeVisible();
+  }
 });
 
 test('two fingers enlarge the photo, one moves it then, and the pages stay', async () => {

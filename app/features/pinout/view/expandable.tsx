@@ -34,6 +34,7 @@ export function Expandable({
           aria-controls={id}
           className={styles.title}
           data-dense={dense || undefined}
+          data-repeats
           onClick={toggle}
         >
           {icon}

@@ -49,6 +49,7 @@ export function PinoutSectionCard({ section, memory }: { section: PinoutSection;
         <IconButton
           icon={isTable ? 'grid_on' : 'table_rows'}
           label={pinoutWords(isTable ? 'diagram' : 'table')}
+          data-repeats
           onClick={switchView}
         />
       </header>

@@ -3,7 +3,9 @@ import { userEvent } from 'vitest/browser';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
+import { HastyFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { judgeTaps } from '../../../toolkit/taps/judge-taps.ts';
 import { sampleBoard } from '../sample-board.testing.ts';
 import { PinFacts } from './pin-facts.tsx';
 import { ProductPinout } from './product-pinout.tsx';
@@ -105,6 +107,22 @@ test('a section stays as it was turned and shown, and the card as it was closed'
       .first()
       .element().ariaLabel,
   ).toBe('N/C, 4');
+});
+
+test('of two quick taps the second switches and opens back what the first one did', async () => {
+  onTestFinished(judgeTaps());
+  const { screen } = await openPinout();
+  const finger = new HastyFinger();
+  const view = screen.getByRole('button', { name: /^نمای/ }).first();
+  await finger.tap(view);
+  await expect.element(view).toHaveAccessibleName('نمای چیدمان');
+  await finger.again(200);
+  await expect.element(view).toHaveAccessibleName('نمای جدولی');
+  const title = screen.getByRole('button', { name: 'پین‌آوت برد' });
+  await finger.tap(title);
+  await expect.element(title).toHaveAttribute('aria-expanded', 'false');
+  await finger.again(200);
+  await expect.element(title).toHaveAttribute('aria-expanded', 'true');
 });
 
 test('only the pinout of the product that is shown appears, and a failure leaves no trace', async () => {
