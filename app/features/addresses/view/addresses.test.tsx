@@ -77,6 +77,23 @@ test('an address is written once, with its point, and can be chosen at once', as
   expect(address?.json).toMatchObject({ label: 'خانه', city: 'تهران', location: { lat: 35.7, lon: 51.4 } });
 });
 
+test('who has saved and gets no answer reads why where she has pressed', async () => {
+  const { screen, pages, hub, host, platform } = await open();
+  const book = new SavedAddressRepository(hub.auth, platform.secureStore);
+  await book.save(await book.list(), undefined, { ...homeAddress, label: 'خانه' });
+  void pages.open({ kind: 'addresses', section: 'billing' });
+  await screen.getByRole('button', { name: /^خانه/ }).click();
+  const save = screen.getByRole('button', { name: 'ذخیره نشانی' });
+  await expect.element(save).toBeVisible();
+  save.element().scrollIntoView();
+  await host.network.loseNextAnswer('/account/addresses');
+  await save.click();
+  const wayOn = screen.getByRole('button', { name: 'بازگشت برای بررسی ذخیره' });
+  await expect.element(wayOn).toBeInViewport({ ratio: 1 });
+  await expect.element(screen.getByRole('alert')).toBeInViewport({ ratio: 1 });
+  expect(wayOn.element().previousElementSibling).toBe(screen.getByRole('alert').element());
+});
+
 test('by keys one goes on beside an address that was deleted', async () => {
   const { screen, pages, hub, platform } = await open();
   const book = new SavedAddressRepository(hub.auth, platform.secureStore);

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { textForm } from '../../../base/json.ts';
@@ -55,11 +55,11 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
     ready,
     unsettled,
   }));
-  // The button that was pressed stands at the other end of the form. Once it has become the way on, she stays there.
+  // The button that was pressed stands at the other end of the form.
   const fault = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
-    if (error !== undefined && !unsettled) fault.current?.scrollIntoView({ block: 'center' });
-  }, [error, unsettled]);
+    if (error !== undefined) fault.current?.scrollIntoView({ block: 'center' });
+  }, [error]);
   const save = async () => {
     const saved = await state.save();
     if (!saved || !context.mounted) return;
@@ -72,7 +72,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
       <PageProgress busy={busy} label="لطفاً صبر کنید" />
       <ZvReadableColumn>
         <div className={styles.content}>
-          {error !== undefined && (
+          {error !== undefined && !unsettled && (
             <p ref={fault} className={styles.error} role="alert">
               {error}
             </p>
@@ -105,8 +105,13 @@ function Fields({
 }) {
   const pages = usePages();
   const [checks] = useState(() => new FormChecks());
-  const { busy, unsettled, location, edition } = useListenable(state);
+  const { busy, unsettled, error, location, edition } = useListenable(state);
   const isOpen = !busy && !unsettled;
+  // The way on takes the place of the button that was pressed, and stays there when the reason comes in above it.
+  const wayOn = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    if (unsettled) wayOn.current?.scrollIntoView({ block: 'nearest' });
+  }, [unsettled]);
   const pick = async () => {
     const point = await pickAddressLocation(pages, addressMap, state.location);
     if (point) state.location = point;
@@ -144,8 +149,13 @@ function Fields({
           );
         })}
       </Form>
+      {unsettled && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
       {unsettled ? (
-        <Button variant="outlined" onClick={onLeave}>
+        <Button ref={wayOn} variant="outlined" className={styles.wayOn} onClick={onLeave}>
           بازگشت برای بررسی ذخیره
         </Button>
       ) : (
