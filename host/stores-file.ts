@@ -1,6 +1,6 @@
 import { existsSync, linkSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { DatabaseSync } from 'node:sqlite';
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
 import { DamagedFile } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
 import { openDatabase } from './open-database.ts';
@@ -33,6 +33,16 @@ export class StoresFile {
       this._takeCopy();
       this.database = openDatabase(this.path, statements);
       this._isCopied = false;
+    }
+  }
+
+  /** Rows of the copy; none where that is missing or damaged. */
+  readCopy(query: string, ...values: SQLInputValue[]): Record<string, SQLOutputValue>[] {
+    try {
+      using copy = new DatabaseSync(this._copy, { readOnly: true });
+      return copy.prepare(query).all(...values);
+    } catch {
+      return [];
     }
   }
 

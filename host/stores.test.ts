@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -67,6 +68,14 @@ function damage(file: string, at: number): void {
   writeFileSync(file, readFileSync(file).fill(1, at, at + 4096));
 }
 
+/** In the row of the session, so many bytes behind the beginning of its name. */
+function turnBit(file: string, place: number): void {
+  const bytes = readFileSync(file);
+  const at = bytes.indexOf('session') + place;
+  bytes.writeUInt8(bytes.readUInt8(at) ^ 4, at);
+  writeFileSync(file, bytes);
+}
+
 function open(folder: string): Host {
   const host = new Host({ folder });
   atEnd(() => host.close());
@@ -102,6 +111,35 @@ test('a damaged store gives way to its last whole copy', async () => {
   expect(readdirSync(folder)).toContain('stores.db.damaged');
 });
 
+test('a secret with one damaged bit is taken from the copy, that one alone', async () => {
+  const { host } = start();
+  const secrets = host.stores.secureStoreService();
+  const { path } = host.folder;
+  await secrets.write({ key: 'cart', value: 'empty' });
+  await secrets.write({ key: 'session', value: 'signed in' });
+  await expect.poll(() => readdirSync(path)).toContain('stores-copy.db');
+  await secrets.write({ key: 'cart', value: 'full' });
+  await expect.poll(() => statSync(join(path, 'stores.db-wal')).size).toBe(0);
+
+  const nonce = 'session'.length;
+  const cases: [place: number, changeCopy: (copy: string) => void, session?: string][] = [
+    [0, () => undefined, 'signed in'],
+    [nonce, () => undefined, 'signed in'],
+    [nonce + 12, () => undefined, 'signed in'],
+    [nonce, (copy) => turnBit(copy, nonce)],
+    [nonce, (copy) => damage(copy, 0)],
+    [nonce, rmSync],
+  ];
+  for (const [place, changeCopy, session] of cases) {
+    const folder = leftBehind(host);
+    turnBit(join(folder, 'stores.db'), place);
+    changeCopy(join(folder, 'stores-copy.db'));
+    const found = open(folder).stores.secureStoreService();
+    expect(await found.readAll()).toEqual([['cart', 'full'], ...(session ? [['session', session]] : [])]);
+    expect(await found.read('session')).toBe(session ?? null);
+  }
+});
+
 test('what lay open to others is closed, whoever has made it', async () => {
   const folder = join(start().host.folder.path, 'open');
   mkdirSync(folder);
@@ -117,8 +155,10 @@ test('what lay open to others is closed, whoever has made it', async () => {
 test('a host starts on a full disk, and reads what is there', async () => {
   const { host } = start();
   await host.stores.preferencesService().set({ key: 'kept', value: 1 });
+  await host.stores.secureStoreService().write({ key: 'session', value: 'signed in' });
   const folder = leftBehind(host);
   await open(folder).close(); // makes the other folders
+  turnBit(join(folder, 'stores.db'), 0);
   lockFolder(folder)();
   const program = `
     import { lockFolder } from '${join(import.meta.dirname, 'folder-lock.ts')}';

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import { parseJson } from '../app/base/json.ts';
 import { firstText, type HostCalls, type PageStart, type PreferenceValue } from '../app/platform/contract.ts';
 import { onDatabase } from './damaged-file.ts';
@@ -13,6 +13,8 @@ const schema = `
   CREATE TABLE IF NOT EXISTS secrets (key TEXT PRIMARY KEY, value BLOB NOT NULL) WITHOUT ROWID;
 `;
 
+type Secret = Record<'key' | 'value', SQLInputValue>;
+
 /** Preferences and secrets, one row for each key: a write is safe on the disk before it is answered. */
 export class Stores {
   private readonly _file: StoresFile;
@@ -24,6 +26,7 @@ export class Stores {
     this._key = readKey(folder, 'secrets.key');
     this._file = new StoresFile(folder, schema);
     this._database = this._file.database;
+    this._mendSecrets();
   }
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null, but for the first screen's own. */
@@ -75,6 +78,34 @@ export class Stores {
 
   close(): void {
     this._file.close();
+  }
+
+  /**
+   * One damaged bit closes a secret for good: it is taken from the copy, before that is made anew. What can't be opened
+   * there either is dropped.
+   */
+  private _mendSecrets(): void {
+    const query = 'SELECT key, value FROM secrets';
+    const opens = ({ key, value }: Secret) => this._decrypt(String(key), value) !== null;
+    const stored = this._database.prepare(query).all() as Secret[];
+    const damaged = stored.filter((secret) => !opens(secret));
+    if (damaged.length === 0) return;
+    const copies = this._file.readCopy(query) as Secret[];
+    // With the bit in its key, the value still opens under the key that the copy has.
+    const mended = damaged.flatMap(({ key, value }) =>
+      copies.map((copy) => (copy.key === key ? copy : { key: copy.key, value })).filter(opens),
+    );
+    try {
+      // All rows anew: a damaged key lies in the wrong place, and keeps SQLite from finding others.
+      this._database.exec('BEGIN; DELETE FROM secrets');
+      const insert = this._database.prepare('INSERT OR IGNORE INTO secrets (key, value) VALUES (?, ?)');
+      for (const { key, value } of [...stored.filter(opens), ...mended]) insert.run(key, value);
+      this._database.exec('COMMIT');
+      this._file.written();
+    } catch {
+      // The disk is full: they count as missing until there is room.
+      if (this._database.isTransaction) this._database.exec('ROLLBACK');
+    }
   }
 
   private _write(statement: StatementSync, ...values: (string | Uint8Array)[]): void {
