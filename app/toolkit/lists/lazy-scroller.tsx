@@ -30,8 +30,8 @@ export interface LazyScrollerProps {
   /** Told at every movement that leaves less than `nearEnd` points below the view, or will when the list is flung. */
   readonly onNearEnd?: () => void;
   readonly nearEnd?: number;
-  /** 0 where nothing inside takes the focus, so that keys can scroll. */
-  readonly tabIndex?: 0 | -1;
+  /** Names the view where nothing inside takes the focus: it takes it itself then, so that keys can scroll. */
+  readonly label?: string;
   readonly className?: string;
 }
 
@@ -42,7 +42,7 @@ export function LazyScroller({
   children,
   onNearEnd,
   nearEnd = 700,
-  tabIndex = -1,
+  label,
   className,
 }: LazyScrollerProps) {
   const [own] = useState(() => position ?? new ListPosition());
@@ -72,7 +72,8 @@ export function LazyScroller({
         ref={scroller}
         role="group"
         className={className ? `${styles.scroller} ${className}` : styles.scroller}
-        tabIndex={tabIndex}
+        aria-label={label}
+        tabIndex={label === undefined ? -1 : 0}
       >
         {header !== undefined && (
           <div ref={pinned} className={styles.header}>

@@ -50,8 +50,8 @@ export function ZvCatalogPreview({
       {rows.length === 0 ? (
         <p className={styles.empty}>کالایی پیدا نشد</p>
       ) : (
-        <LazyScroller position={position} tabIndex={0} className={styles.rows ?? ''}>
-          <LazyList items={rows} keyOf={idOf} tile={drawRow} estimate={72} label="فهرست دریافتی" />
+        <LazyScroller position={position} label="فهرست دریافتی" className={styles.rows ?? ''}>
+          <LazyList items={rows} keyOf={idOf} tile={drawRow} estimate={72} />
         </LazyScroller>
       )}
     </div>

@@ -71,8 +71,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
       <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
       {isLoaded && <Head thread={thread} />}
       <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
-        {/* The messages take no focus: with it on the list, keys scroll. */}
-        <LazyScroller position={position} tabIndex={0}>
+        <LazyScroller position={position} label="پیام‌ها">
           <ZvReadableColumn>
             <Messages thread={thread} position={position} />
           </ZvReadableColumn>
@@ -175,7 +174,7 @@ function Messages({
         </Button>
       )}
       {rows.length === 0 && !refreshing && <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />}
-      <LazyList items={rows} keyOf={keyOf} tile={drawRow} estimate={96} label="پیام‌ها" />
+      <LazyList items={rows} keyOf={keyOf} tile={drawRow} estimate={96} />
     </div>
   );
 }

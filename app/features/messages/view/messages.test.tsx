@@ -65,11 +65,11 @@ test('a first question that finds no network becomes one conversation all the sa
 test('a conversation begins at its end and keeps its place when older lines load', async () => {
   const { screen, host, press } = await openCenter(101);
   await press(/ESP32-S3 با نمایشگر TFT/);
-  const list = screen.getByRole('list', { name: 'پیام‌ها' });
+  const list = screen.getByRole('group', { name: 'پیام‌ها' });
   const messages = () => [...list.element().querySelectorAll('article')];
   const count = () => Number(list.element().querySelector('[role="listitem"]')?.ariaSetSize);
   await expect.poll(count).toBeGreaterThanOrEqual(30);
-  const scroller = list.element().closest('[role="group"]') as HTMLElement;
+  const scroller = list.element();
   const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
   await expect.poll(toEnd).toBeLessThan(1);
 
@@ -138,7 +138,7 @@ test('who comes back from an old conversation finds the list where she left it',
   await expect.poll(() => toEnd() > 0 && oldest()?.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
   const before = oldest()?.getBoundingClientRect().top;
   oldest()?.querySelector('button')?.click();
-  const talk = screen.getByRole('list', { name: 'پیام‌ها' });
+  const talk = screen.getByRole('group', { name: 'پیام‌ها' });
   await expect.element(talk).toBeVisible();
   await stack.maybePop();
   await expect.element(talk).not.toBeInTheDocument();
@@ -165,9 +165,11 @@ test('whoever listens hears that a message has no answer, and when the shop has 
 test('by keys one comes past the messages to the field, and the newest answer stays in sight', async () => {
   const { screen, press } = await openCenter(101);
   await press(/ESP32-S3 با نمایشگر TFT/);
-  const list = screen.getByRole('list', { name: 'پیام‌ها' });
-  const scroller = () => list.element().closest('[role="group"]') as HTMLElement;
-  const toEnd = () => scroller().scrollHeight - scroller().clientHeight - scroller().scrollTop;
+  const list = screen.getByRole('group', { name: 'پیام‌ها' });
+  const toEnd = () => {
+    const { scrollHeight, clientHeight, scrollTop } = list.element();
+    return scrollHeight - clientHeight - scrollTop;
+  };
   await expect.poll(() => list.element().querySelectorAll('article').length).toBeGreaterThan(3);
   await expect.poll(toEnd).toBeLessThan(1);
   const field = screen.getByPlaceholder('پیامتان را بنویسید…');
