@@ -104,6 +104,20 @@ test('a list counts on from its start in Persian, and a wide table moves by itse
   expect([frame.scrollWidth, frame.scrollWidth > frame.clientWidth]).toEqual([3 * 145, true]);
 });
 
+test('the bullet stands beside the first line of a link', async () => {
+  const name = 'برد آردوینو اونو با تراشهٔ DIP مدل UNO-R3 و کابل';
+  const { screen } = await openDescription(`<ul><li><a href="/shop/">${name}</a></li></ul>`);
+  const linesOf = (element: Element) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    return [...new Set([...range.getClientRects()].map(({ top }) => Math.round(top)))];
+  };
+  const link = screen.getByRole('button').element();
+  const [first, ...others] = linesOf(link.lastElementChild ?? link);
+  expect(others.length).toBeGreaterThan(0);
+  expect(linesOf(screen.getByText('•').element())).toEqual([first]);
+});
+
 test('a long part number in a table does not run into the next column', async () => {
   const { screen } = await openDescription(
     '<table><tr><th>SN74LVC8T245PWRQ1AUTOMOTIVE</th><td>مبدل</td></tr></table>',
