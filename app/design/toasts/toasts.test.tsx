@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
@@ -96,6 +96,11 @@ test('a message stands at the head of the screen, whatever is opened or touched 
   (search.element() as HTMLElement).focus();
   await userEvent.keyboard('LM358');
   expect(card()?.top).toBe(68);
+  // Something that stands above all pages moves them down, with their bars.
+  const { style } = document.documentElement;
+  style.setProperty('--above', '56px');
+  onTestFinished(() => void style.removeProperty('--above'));
+  expect(card()?.top).toBe(124);
 });
 
 test('a message waits for the mouse and the focus, and gives the focus back', async () => {
