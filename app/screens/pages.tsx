@@ -1,7 +1,7 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
 import type { StoreLinkKind } from '../domain/store-link.ts';
-import { checkoutPath, paymentName, productPath } from '../features/links/page-paths.ts';
+import { checkoutPath, loginPath, paymentName, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
@@ -157,7 +157,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
   pairing: () => ({ view: () => <PairingScreen /> }),
-  login: ({ replacing }) => ({ name: '/login/', view: () => <LoginScreen replacing={replacing} /> }),
+  login: ({ replacing }) => ({ name: loginPath, view: () => <LoginScreen replacing={replacing} /> }),
   phoneVerification: (page) => ({ view: () => <PhoneVerificationScreen {...page} /> }),
   phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),
   accountMerge: () => ({ view: () => <AccountMergeScreen /> }),

@@ -5,6 +5,7 @@ import type { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 
 export const checkoutPath = '/checkout/';
+export const loginPath = '/login/';
 
 /** Route name of the page on which an order is paid: the page is found again by it. */
 export function paymentName(orderId: string): string {

@@ -129,6 +129,17 @@ test('each removal has a message and an undo of its own, which brings back all o
   sample.shop.catalog.change(second, { stock: 50 });
 });
 
+test('each undo is offered in all tabs, until something lies over the cart', async () => {
+  const [first, second] = fill(2);
+  remove(first);
+  remove(second);
+  await scene.until(() => scene.isTold);
+  scene.hub.selectTab(StoreTab.home);
+  expect(scene.told?.[2]).toBe('بازگردانی');
+  void scene.stack.push({ view: () => 'product' });
+  expect(scene.toasts.isShowing).toBe(false);
+});
+
 test('a row removes only what it shows', () => {
   const [product] = scene.buyable(1);
   if (!product) throw new Error();

@@ -3,6 +3,7 @@ import type { PageContext } from '../../../app-state/page-context.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
+import { offerWhile } from '../../../design/toasts/offer-while.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -146,23 +147,24 @@ export class CartScreenState extends ChangeNotifier {
 
   private _remove(ids: ReadonlySet<number>): void {
     this.closeRow();
-    const owner = this._owner;
+    const { _owner: owner, _context: context } = this;
     const session = this._sessionNow;
     const isFree = () => !this._checkingOut && !this._resolving && this._sessionNow === session;
     const mayRemove = isFree() && this._session === session;
     if (mayRemove && !this._isMotionless) this.rows.leave(ids);
     const undo = mayRemove ? this._hub.removeCartItems(ids) : undefined;
     if (!undo) {
-      ZvToast.show(this._context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
+      ZvToast.show(context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
       return;
     }
     const restore = () => {
       if (this._owner === owner && isFree() && undo()) this._parts.onReturned(this.list, ids);
-      else ZvToast.show(this._context, refusedUndo, { kind: 'warning' });
+      else ZvToast.show(context, refusedUndo, { kind: 'warning' });
     };
     const text =
       ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.';
-    ZvToast.show(this._context, text, { action: { label: 'بازگردانی', onPressed: restore } });
+    const toast = ZvToast.show(context, text, { action: { label: 'بازگردانی', onPressed: restore } });
+    offerWhile(context, toast, () => context.isCurrent, context.stack);
   }
 
   // The way to the order

@@ -35,11 +35,10 @@ export async function addProductsToCart(
   await hub.auth.restoreIfNeeded();
   const session = hub.auth.sessionIdentity;
   await hub.syncCart().catch(() => undefined); // the cart itself says what is left to do
-  const { cartOutcome } = await words;
+  const { tellCartOutcome } = await words;
   if (!root.mounted || hub.auth.sessionIdentity !== session) {
     toast?.dismiss();
     return;
   }
-  const { text, kind, action } = cartOutcome(root, hub, [...wishes.values()]);
-  toast?.update(text, kind, { action });
+  tellCartOutcome(toast, root, hub, [...wishes.values()]);
 }

@@ -1,5 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import type { PageContext } from '../../../app-state/page-context.ts';
+import { offerWhile } from '../../../design/toasts/offer-while.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 
@@ -16,9 +17,10 @@ export function compareProduct(context: PageContext, hub: AppState, product: Pro
   const open = () => {
     if (context.mounted) openProductComparison(context);
   };
-  ZvToast.show(context, message, {
+  const toast = ZvToast.show(context, message, {
     kind: isAdded ? 'success' : 'warning',
     key: 'comparison', // several products added at once are told of in one place
     action: { label: 'مشاهده مقایسه', onPressed: open },
   });
+  offerWhile(context, toast, () => context.isCurrent, context.stack);
 }

@@ -2,13 +2,14 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import type { AppState } from '../../../app-state/app-state.ts';
 import type { PageContext } from '../../../app-state/page-context.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
-import { checkoutPath } from '../../links/page-paths.ts';
+import { checkoutPath, loginPath } from '../../links/page-paths.ts';
 import { addProductsToCart } from './add-products-to-cart.ts';
 import { compareProduct } from './compare-product.ts';
 import { setProductsFavorite, toggleProductFavorite } from './set-products-favorite.ts';
@@ -53,6 +54,22 @@ test('a product counts as added only when the shop has it', async () => {
   expect(stack.top.name).toBe(checkoutPath);
 });
 
+test.each([checkoutPath, loginPath])('on %s nobody is offered the way to the checkout', async (name) => {
+  const [product] = buyable(1);
+  if (!product) throw new Error();
+  await addProductsToCart(context, hub, [product]);
+  await until(isTold);
+  void stack.push({ name: '/product/7/', view: () => 'product' });
+  expect(told()?.[2]).toBe('ادامه ثبت سفارش');
+  void stack.push({ name, view: () => 'page' });
+  expect(toasts.isShowing).toBe(false);
+
+  // What the shop has yet to answer is said there all the same.
+  await addProductsToCart(context, hub, [product]);
+  await until(isTold);
+  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', undefined]);
+});
+
 test('a product that is given twice is there twice', async () => {
   const [product] = buyable(1);
   if (!product) throw new Error();
@@ -89,7 +106,13 @@ test('a refused product is never passed over: not among others, not alone, not w
   expect(told()?.[2]).toBe('مشاهده سبد');
   void stack.push({ view: () => 'product' });
   press();
-  expect([stack.canPop, hub.tab]).toEqual([false, 3]);
+  expect([stack.canPop, hub.tab]).toEqual([false, StoreTab.cart]);
+
+  hub.selectTab(StoreTab.home);
+  await addProductsToCart(context, hub, buyable(2));
+  await until(isTold);
+  hub.selectTab(StoreTab.cart);
+  expect(toasts.isShowing).toBe(false);
 });
 
 test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {
@@ -197,4 +220,8 @@ test('compared products are told of in one place; a fifth finds none, and the wa
   await until(() => toasts.card?.kind === 'warning');
   press();
   expect([stack.top.name, toasts.card]).toEqual(['/compare/', undefined]);
+  stack.pop();
+  if (first) compareProduct(context, hub, first);
+  void stack.push({ view: () => 'product' });
+  expect(toasts.isShowing).toBe(false); // from there its button would do nothing
 });

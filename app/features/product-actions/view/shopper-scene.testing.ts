@@ -38,7 +38,14 @@ export class ShopperScene {
     const page = { mounted: true, isCurrent: true, stack, toasts: this.toasts, device: undefined };
     const pages = new Pages(stack, routeOfPage);
     const root: PageContext = { ...page, pages, root: undefined as never };
-    this.context = { ...page, pages, root: Object.assign(root, { root }) };
+    this.context = {
+      ...page,
+      get isCurrent() {
+        return !stack.canPop;
+      },
+      pages,
+      root: Object.assign(root, { root }),
+    };
   }
 
   static async open(sample: SampleShop, clock: FakeClock): Promise<ShopperScene> {

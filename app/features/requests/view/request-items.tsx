@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/uuid.ts';
+import { offerWhile } from '../../../design/toasts/offer-while.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -7,6 +8,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { afterTask } from '../../../toolkit/frames.ts';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { say } from '../../../toolkit/say.ts';
 import { type RequestController, rowId } from '../request-controller.ts';
 import type { RequestField } from '../request-field.ts';
@@ -31,6 +33,7 @@ export function RequestItems({
 }) {
   const { key } = field;
   const { schema, editable, fieldErrors } = form;
+  const stack = usePageStack();
   const rows = form.rowsOf(key);
   const fault = fieldErrors.get(key);
   const edit = (index: number, part: JsonObject) =>
@@ -48,18 +51,17 @@ export function RequestItems({
     const before = [...form.rowsOf(key)];
     const left = before.toSpliced(index, 1);
     form.change(key, left);
-    ZvToast.show(context, 'قطعه حذف شد.', {
+    const restore = () => {
+      form.change(key, before);
+      say('قطعه برگشت.');
+    };
+    const toast = ZvToast.show(context, 'قطعه حذف شد.', {
       key: `request-undo ${key}`,
-      action: {
-        label: 'بازگردانی',
-        onPressed: () => {
-          // Whatever was written since then is worth more than the row.
-          if (form.draft?.values[key] !== left) return;
-          form.change(key, before);
-          say('قطعه برگشت.');
-        },
-      },
+      action: { label: 'بازگردانی', onPressed: restore },
     });
+    // Whatever is written from now on is worth more than the row.
+    const isAsLeft = () => form.editable && form.draft?.values[key] === left;
+    offerWhile(context, toast, () => context.isCurrent && isAsLeft(), stack, form);
   };
   return (
     <div data-field={key} className={styles.items}>

@@ -149,8 +149,8 @@ test('once it is known what has become of a request, nothing over its receipt as
   await expect.element(warning).not.toBeInTheDocument();
 });
 
-test('a part that was taken away comes back, unless something was written since', async () => {
-  const { screen, device, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+test('a part that was taken away can come back until something is written or another page is opened', async () => {
+  const { screen, stack, device, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
   device.change({ accessibleNavigation: true }); // the way back stays until it is taken
   await screen.getByLabelText('پارت‌نامبر').fill('LM358');
   await press('حذف قطعه 1');
@@ -159,10 +159,14 @@ test('a part that was taken away comes back, unless something was written since'
   await press('مرحله قبل');
   await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
   await press('حذف قطعه 1');
+  const wayBack = screen.getByRole('button', { name: 'بازگردانی' });
+  await expect.element(wayBack).toBeVisible();
   await press('افزودن قطعه');
-  await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveFocus();
-  await press('بازگردانی');
-  await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('');
+  await expect.element(wayBack).not.toBeInTheDocument();
+  await press('حذف قطعه 1');
+  await expect.element(wayBack).toBeVisible();
+  void stack.push({ view: () => 'سفارش' });
+  await expect.element(wayBack).not.toBeInTheDocument();
 });
 
 test('a form that nobody has foreseen can still be filled in', async () => {
