@@ -3,6 +3,7 @@ import { classNames } from '../class-names.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
 import { callOff, putOff } from '../spare-work.ts';
 import { watchSize } from '../watch-size.ts';
+import { followFocus } from './follow-focus.ts';
 import { ScrollPosition } from './scroll-position.ts';
 import styles from './shelf.module.css';
 
@@ -81,9 +82,7 @@ export function Shelf({
       aria-label={label}
       className={classNames(styles.shelf, className)}
       onKeyDown={scrollByKey}
-      onFocus={({ target }) => {
-        if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-      }}
+      onFocus={followFocus}
     >
       <div className={styles.items}>{items.slice(0, built)}</div>
     </div>

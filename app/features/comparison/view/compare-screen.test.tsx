@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
@@ -12,6 +13,7 @@ import {
   createBrowserTestPlatform,
 } from '../../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { CompareScreen } from './compare-screen.tsx';
 import '../../../design/theme/theme.css';
 
@@ -25,10 +27,10 @@ async function start({ platform, dispose }: BrowserTestPlatform) {
   return hub;
 }
 
-async function open(hub: AppState) {
+async function open(hub: AppState, device?: TestDevice) {
   const { platform } = hub;
   const images = new PublicImages(platform, new WorkerPictureDecoder());
-  const page = await renderPage('store', undefined, (pages) => (
+  const page = await renderPage('store', device, (pages) => (
     <TestHub hub={hub}>
       <ZvPhotoScope images={images} channels={platform.channels}>
         {pages}
@@ -81,3 +83,30 @@ test('a long part number does not run into the next product', async () => {
   expect(button.scrollWidth).toBeLessThanOrEqual(button.clientWidth);
   expect(button.clientWidth).toBeLessThanOrEqual(column?.clientWidth ?? 0);
 });
+
+test.each([1, 1.6])(
+  'going back by keys, one sees all of each control, with text %s times as large',
+  async (scale) => {
+    const hub = await start(await createBrowserTestPlatform());
+    const names = ['رله', 'خازن', 'دیود', 'مقاومت'];
+    const products = names.map((name, at) => new Product({ id: at + 1, name: `${name} برای بردهای آموزشی` }));
+    hub.loadProduct = async (id) => products.find((product) => product.id === id) as Product;
+    for (const product of products) hub.addToComparison(product);
+    const { screen, stack } = await open(hub, new TestDevice({ scaleText: (points) => points * scale }));
+    await expect.poll(() => stack.top.phase).toBe('shown');
+    const remove = screen.getByRole('button', { name: 'حذف از مقایسه' });
+    await expect.element(remove.last()).toBeVisible();
+    (remove.last().element() as HTMLElement).focus();
+    const hidden: (string | null)[] = [];
+    for (let steps = 2 * names.length; steps > 0; steps--) {
+      const control = document.activeElement as HTMLElement;
+      const { left, right, top } = control.getBoundingClientRect();
+      const isSeen = [left + 1, right - 1].every(
+        (x) => document.elementFromPoint(x, top + 20)?.closest('button') === control,
+      );
+      if (!isSeen) hidden.push(control.textContent || control.ariaLabel);
+      await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+    }
+    expect(hidden).toEqual([]);
+  },
+);

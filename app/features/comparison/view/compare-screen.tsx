@@ -17,6 +17,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
+import { followFocus } from '../../../toolkit/lists/follow-focus.ts';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { productSpecs } from '../product-specs.ts';
 import styles from './compare-screen.module.css';
@@ -102,12 +103,9 @@ function Table({ ids, loading }: { ids: readonly number[]; loading: ReadonlySet<
   );
   return (
     <Card className={styles.card}>
-      <div className={styles.scroller}>
-        <table
-          className={styles.table}
-          data-large={isLarge || undefined}
-          style={{ '--products': ids.length } as CSSProperties}
-        >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons have the focus */}
+      <div className={styles.scroller} data-large={isLarge || undefined} onFocus={followFocus}>
+        <table className={styles.table} style={{ '--products': ids.length } as CSSProperties}>
           <tbody>
             <tr>
               <th scope="row" className={styles.label}>
