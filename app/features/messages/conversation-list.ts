@@ -1,18 +1,19 @@
-import { intValue, type JsonObject, objectMap } from '../../base/json.ts';
+import { type JsonObject, objectMap } from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
 import { listedObjects } from '../../data/listed-objects.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import { type ListedPage, ShopList } from '../../data/shop-list.ts';
 import type { ScopedMessages } from './scoped-messages.ts';
+import { Ticket } from './ticket.ts';
 
-interface ConversationPage extends ListedPage<JsonObject> {
+interface ConversationPage extends ListedPage<Ticket> {
   /** What the shop calls the states of conversations, and whether it takes new ones. */
   readonly schema?: JsonObject;
   readonly isFirst: boolean;
 }
 
 /** Paginated list of the shop's conversations, with full-text search. */
-export class ConversationList extends ShopList<JsonObject, ConversationPage> {
+export class ConversationList extends ShopList<Ticket, ConversationPage> {
   query = '';
   /** The shop could not be asked last time. */
   offline = false;
@@ -43,7 +44,7 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
 
   /** The shopper has read a conversation: its row may stand on a page that is not read again. */
   markRead(id: number): void {
-    this.show(this.items.map((item) => (intValue(item.id) === id ? { ...item, unread_count: 0 } : item)));
+    this.show(this.items.map((ticket) => (ticket.id === id ? ticket.asRead() : ticket)));
     this.notifyListeners();
   }
 
@@ -70,8 +71,9 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     const search = encodeQuery([['search', this.query]]).replaceAll('..', '%2E%2E');
     const path = `/account/messages?page=${page}&${search}`;
     const { items, pagination } = await this._center.gateway.request('GET', path);
+    const tickets = listedObjects(items).map((item) => new Ticket(item));
     const next = objectMap(pagination).has_more === true ? page + 1 : undefined;
-    return { items: listedObjects(items), next, isFirst: page === 1 };
+    return { items: tickets, next, isFirst: page === 1 };
   }
 
   protected override accept(page: ConversationPage): void {
@@ -80,7 +82,7 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
   }
 
   /** With a further page the rows are merged by their ids: one that has none goes. */
-  protected override show(items: readonly JsonObject[]): void {
+  protected override show(items: readonly Ticket[]): void {
     super.show(this._keepsUnnamed ? items : items.filter((item) => this.keyOf(item) !== ''));
   }
 
@@ -93,8 +95,8 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     });
   }
 
-  protected keyOf({ id }: JsonObject): string {
-    return intValue(id) > 0 ? String(intValue(id)) : '';
+  protected keyOf({ id }: Ticket): string {
+    return id > 0 ? String(id) : '';
   }
 
   protected override miss(): void {

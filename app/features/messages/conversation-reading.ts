@@ -1,10 +1,12 @@
 import { FormatError } from '../../base/errors.ts';
-import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import { hasStatus, isPassing } from '../../data/shop-failures.ts';
 import { ShopReading } from '../../data/shop-reading.ts';
-import { idOf, MessagePages } from './message-pages.ts';
+import { MessagePages } from './message-pages.ts';
 import type { ScopedMessages } from './scoped-messages.ts';
+import { SupportMessage } from './support-message.ts';
+import { Ticket } from './ticket.ts';
 
 interface ConversationParts {
   /** None for a conversation that has yet to begin: only its form is read. */
@@ -21,13 +23,14 @@ interface Answer {
 
 /** Reads one conversation from the shop: its ticket, and its messages with cursor pagination. */
 export class ConversationReading extends ShopReading<Answer> {
-  ticket: JsonObject = {};
+  /** None until it is known. */
+  ticket: Ticket | undefined;
   pages = new MessagePages();
   /** The shop could not be asked last time. */
   offline = false;
   loadingOlder = false;
   /** What the support has said last while the conversation was open. */
-  answers: readonly JsonObject[] = [];
+  answers: readonly SupportMessage[] = [];
   private readonly _thread: Pick<ScopedMessages, 'gateway' | 'active' | 'message'>;
   private readonly _parts: ConversationParts;
   /** The shopper wanted to see older messages, which could not be read. */
@@ -49,12 +52,12 @@ export class ConversationReading extends ShopReading<Answer> {
   /** Takes up what the phone remembers. */
   restore({ ticket, messages }: JsonObject): void {
     if (this._isTold) return;
-    this.ticket = objectMap(ticket);
-    this.pages = new MessagePages(objectList(messages));
+    this.ticket = Ticket.resolve(ticket);
+    this.pages = new MessagePages(SupportMessage.listOf(messages));
   }
 
   /** The shop has told by the way how the conversation stands. */
-  learn(ticket: JsonObject): void {
+  learn(ticket: Ticket | undefined): void {
     this.ticket = ticket;
     this._isTold = true;
   }
@@ -124,7 +127,7 @@ export class ConversationReading extends ShopReading<Answer> {
   protected override miss(error: unknown): void {
     this.offline = true;
     if (!hasStatus(error, 403, 404) || this._parts.threadId() === undefined) return;
-    this.learn({});
+    this.learn(undefined);
     this.pages = new MessagePages();
     void this._save();
   }
@@ -135,17 +138,16 @@ export class ConversationReading extends ShopReading<Answer> {
 
   private _takeNewest(reply: JsonObject): void {
     const wasOpen = this._isTold;
-    const last = idOf(this.pages.messages.at(-1) ?? {});
+    const last = this.pages.messages.at(-1)?.id ?? 0;
     this._learnFrom(reply);
     this.pages.takeNewest(reply);
-    const news = this.pages.messages.filter((message) => idOf(message) > last);
-    const answers = news.filter(({ sender_role: role }) => role !== 'customer');
+    const answers = this.pages.messages.filter(({ id, isMine }) => id > last && !isMine);
     if (wasOpen && answers.length > 0) this.answers = answers;
   }
 
   private _learnFrom(reply: JsonObject): void {
-    const ticket = objectMap(reply.ticket);
-    if (intValue(ticket.id) !== this._parts.threadId()) throw new FormatError('Wrong ticket response');
+    const ticket = Ticket.resolve(reply.ticket);
+    if (ticket?.id !== this._parts.threadId()) throw new FormatError('Wrong ticket response');
     this.learn(ticket);
   }
 

@@ -4,6 +4,7 @@ import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
+import { Ticket } from './ticket.ts';
 
 const scope = 'list';
 /** How many conversations are cached. */
@@ -33,8 +34,13 @@ export class MessageCenterController extends ScopedMessages {
     return this._list.isCutOff;
   }
 
-  get items(): readonly JsonObject[] {
+  get tickets(): readonly Ticket[] {
     return this._list.items;
+  }
+
+  /** The same as the shop has sent them. */
+  get items(): readonly JsonObject[] {
+    return this.tickets.map(({ json }) => json);
   }
 
   get loading(): boolean {
@@ -61,7 +67,7 @@ export class MessageCenterController extends ScopedMessages {
     this.restored = true;
     if (record) {
       this.schema = new MessageSchema(objectMap(record.schema));
-      this._list.recall(objectList(record.items));
+      this._list.recall(objectList(record.items).map((item) => new Ticket(item)));
     }
     await this.refresh();
   }

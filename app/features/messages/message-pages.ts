@@ -1,27 +1,34 @@
-import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
+import { intValue, type JsonObject, objectMap } from '../../base/json.ts';
+import { sameJson } from '../../base/same-json.ts';
+import { SupportMessage } from './support-message.ts';
 
 /** Merges the pages of a conversation by message id, and knows where a gap between them is left. */
 export class MessagePages {
   /** The oldest first. */
-  messages: readonly JsonObject[];
+  messages: readonly SupportMessage[];
   hasOlder = false;
   olderCursor: number | undefined;
   /** Before the message of this id others are missing, which will come with the next pages. */
   private _gapBefore = 0;
 
-  constructor(messages: readonly JsonObject[] = []) {
+  constructor(messages: readonly SupportMessage[] = []) {
     this.messages = messages;
   }
 
   /** The messages from the newest back to where the next older page belongs: between them none is missing. */
-  get connected(): readonly JsonObject[] {
+  get connected(): readonly SupportMessage[] {
     const { _gapBefore: first, messages } = this;
-    return first === 0 ? messages : messages.filter((message) => idOf(message) >= first);
+    return first === 0 ? messages : messages.filter(({ id }) => id >= first);
   }
 
-  put(news: readonly JsonObject[]): void {
-    const all = new Map([...this.messages, ...news].map((message) => [idOf(message), message]));
-    this.messages = [...all.values()].toSorted((a, b) => idOf(a) - idOf(b));
+  put(news: readonly SupportMessage[]): void {
+    const all = new Map(this.messages.map((message) => [message.id, message]));
+    for (const message of news) {
+      const known = all.get(message.id);
+      // What says the same stays the same object, so that views draw only what is new.
+      if (!known || !sameJson(known.json, message.json)) all.set(message.id, message);
+    }
+    this.messages = [...all.values()].toSorted((a, b) => a.id - b.id);
   }
 
   /** Takes the newest page. */
@@ -29,7 +36,7 @@ export class MessagePages {
     const { messages, cursor, hasMore } = readPage(reply);
     const isApart = this.messages.length > 0 && this._isApart(messages, hasMore);
     this.put(messages);
-    if (isApart) this._gapBefore = Math.min(...messages.map(idOf));
+    if (isApart) this._gapBefore = Math.min(...messages.map(({ id }) => id));
     // Older pages that are there already keep their end, unless others are missing in between.
     else if (this.olderCursor !== undefined) return;
     this.olderCursor = cursor;
@@ -42,7 +49,7 @@ export class MessagePages {
     const { messages, cursor, hasMore } = readPage(reply);
     const isApart = this._gapBefore > 0 && this._isApart(messages, hasMore);
     this.put(messages);
-    this._gapBefore = isApart ? Math.min(...messages.map(idOf)) : 0;
+    this._gapBefore = isApart ? Math.min(...messages.map(({ id }) => id)) : 0;
     this.olderCursor = cursor;
     this.hasOlder = hasMore;
     // A cursor that does not move back would lead round in a circle.
@@ -51,9 +58,9 @@ export class MessagePages {
     this._gapBefore = 0;
   }
 
-  private _isApart(news: readonly JsonObject[], hasMore: boolean): boolean {
-    const known = new Set(this.messages.map(idOf));
-    return hasMore && news.length > 0 && !news.some((message) => known.has(idOf(message)));
+  private _isApart(news: readonly SupportMessage[], hasMore: boolean): boolean {
+    const known = new Set(this.messages.map(({ id }) => id));
+    return hasMore && news.length > 0 && !news.some(({ id }) => known.has(id));
   }
 }
 
@@ -62,12 +69,8 @@ function readPage(reply: JsonObject) {
   const cursor = intValue(before, Number.NaN);
   const isEnd = Number.isNaN(cursor);
   return {
-    messages: objectList(reply.messages).filter((message) => idOf(message) > 0),
+    messages: SupportMessage.listOf(reply.messages),
     cursor: isEnd ? undefined : cursor,
     hasMore: more === true && !isEnd,
   };
-}
-
-export function idOf({ id }: JsonObject): number {
-  return intValue(id);
 }

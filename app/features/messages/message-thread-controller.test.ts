@@ -91,11 +91,14 @@ describe('at the sample shop', () => {
   test('what the support says while the conversation is open is told, not what was said before', async () => {
     const id = phone.converse(3);
     const thread = await phone.openThread(id);
+    const before = thread.connectedMessages;
     expect(thread.answers).toEqual([]);
     phone.answer(id, 'یک');
     phone.answer(id, 'دو');
     await thread.renew();
     expect(thread.answers).toMatchObject([{ body: 'یک' }, { body: 'دو' }]);
+    // Those that were there stay the same objects: they are not drawn again.
+    expect(thread.connectedMessages.filter((message) => before.includes(message))).toHaveLength(3);
     const { answers } = thread;
     thread.edit('body', 'سه');
     await thread.send();

@@ -1,23 +1,17 @@
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
-import {
-  intValue,
-  isJsonObject,
-  type JsonObject,
-  type JsonValue,
-  objectList,
-  objectMap,
-} from '../../base/json.ts';
+import { type JsonObject, type JsonValue, objectList, objectMap } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { ConversationReading } from './conversation-reading.ts';
 import { MessageDelivery } from './message-delivery.ts';
 import { MessageDraft } from './message-draft.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { createOperation, type MessageOperation } from './message-operation.ts';
-import { idOf } from './message-pages.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
+import { SupportMessage } from './support-message.ts';
+import { Ticket } from './ticket.ts';
 
 /** How many messages of a conversation are persisted. */
 const remembered = 80;
@@ -81,21 +75,27 @@ export class MessageThreadController extends ScopedMessages {
 
   // What the shop tells
 
-  get ticket(): JsonObject {
+  /** None until it is known. */
+  get conversation(): Ticket | undefined {
     return this._reading.ticket;
   }
 
-  get closed(): boolean {
-    return this.ticket.status === 'closed';
+  /** The same as the shop has sent it; empty until it is known. */
+  get ticket(): JsonObject {
+    return this.conversation?.json ?? {};
   }
 
-  /** The oldest first. */
+  get closed(): boolean {
+    return this.conversation?.isClosed ?? false;
+  }
+
+  /** All that are there, as the shop has sent them, the oldest first. */
   get messages(): readonly JsonObject[] {
-    return this._reading.pages.messages;
+    return this._reading.pages.messages.map(({ json }) => json);
   }
 
   /** The messages from the newest back to where the next older page belongs: between them none is missing. */
-  get connectedMessages(): readonly JsonObject[] {
+  get connectedMessages(): readonly SupportMessage[] {
     return this._reading.pages.connected;
   }
 
@@ -108,7 +108,7 @@ export class MessageThreadController extends ScopedMessages {
   }
 
   /** What the support has said last while the conversation was open. */
-  get answers(): readonly JsonObject[] {
+  get answers(): readonly SupportMessage[] {
     return this._reading.answers;
   }
 
@@ -242,22 +242,21 @@ export class MessageThreadController extends ScopedMessages {
   }
 
   private _accept({ kind }: MessageOperation, receipt: JsonObject): void {
-    const ticket = isJsonObject(receipt.ticket) ? receipt.ticket : {};
-    const message = isJsonObject(receipt.message) ? receipt.message : {};
-    const ticketId = intValue(ticket.id);
+    const ticket = Ticket.resolve(receipt.ticket);
+    const [message] = SupportMessage.listOf([receipt.message]);
+    const ticketId = ticket?.id ?? 0;
     const isCanonical =
-      kind === 'create' ? ticketId > 0 : kind === 'reply' ? idOf(message) > 0 : ticketId === this.threadId;
+      kind === 'create' ? ticketId > 0 : kind === 'reply' ? message : ticketId === this.threadId;
     if (!isCanonical) throw new FormatError('Missing canonical support receipt');
-    const hasTicket = Object.keys(ticket).length > 0;
-    if (kind !== 'create' && hasTicket && ticketId !== this.threadId)
+    if (kind !== 'create' && ticket && ticketId !== this.threadId)
       throw new FormatError('Wrong support receipt ticket');
 
     const { scope } = this;
-    if (hasTicket) {
+    if (ticket) {
       this._reading.learn(ticket);
       this.threadId = ticketId;
     }
-    if (idOf(message) > 0) this._reading.pages.put([message]);
+    if (message) this._reading.pages.put([message]);
     if (kind === 'create' || kind === 'reply') this._draft.clear();
     if (scope === this.scope) return;
     this._formerScope = scope;
@@ -285,7 +284,7 @@ export class MessageThreadController extends ScopedMessages {
     const { ticket, connectedMessages, pending, schema, _formerScope: former } = this;
     await this.store.write(this.owner, this.scope, {
       ticket,
-      messages: connectedMessages.slice(-remembered),
+      messages: connectedMessages.slice(-remembered).map(({ json }) => json),
       draft: this._draft.typed,
       pending: { ...pending },
       schema: schema.json,

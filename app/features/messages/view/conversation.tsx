@@ -1,4 +1,5 @@
 import {
+  memo,
   type Ref,
   useCallback,
   useEffect,
@@ -8,8 +9,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
@@ -27,6 +26,8 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { messageDate } from '../message-date.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
+import type { SupportMessage } from '../support-message.ts';
+import type { Ticket } from '../ticket.ts';
 import styles from './conversation.module.css';
 import { MessageBubble } from './message-bubble.tsx';
 import { MessageNotice } from './message-notice.tsx';
@@ -45,9 +46,8 @@ const nearOldest = 240;
 
 /** Chat view: messages with the newest at the bottom, and the composer. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
+  const { refreshing, busy, conversation, error, locked, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
-  const isLoaded = Object.keys(ticket).length > 0;
   const isPending = useUnhurried(locked, busy);
   const notices = useRef<HTMLDivElement>(null);
   const send = async () => {
@@ -69,7 +69,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   return (
     <>
       <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
-      {isLoaded && <Head thread={thread} />}
+      {conversation && <Head thread={thread} ticket={conversation} />}
       <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position} label="پیام‌ها">
           <ZvReadableColumn>
@@ -81,7 +81,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
       {(error !== undefined || isPending || closed) && (
         <Notices place={notices} thread={thread} actions={actions} isPending={isPending} />
       )}
-      {isLoaded && !closed && !isPending && (
+      {conversation && !closed && !isPending && (
         <Composer thread={thread} onSend={() => void send()} onLost={() => readOutcome(notices)} />
       )}
     </>
@@ -102,15 +102,21 @@ function useArrival({ locked, busy, body }: Readonly<MessageThreadController>): 
   }, [locked, busy, body]);
 }
 
-function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<MessageThreadController> }) {
-  const status = schema.statusLabel(textForm(ticket.status));
+function Head({
+  thread: { schema },
+  ticket: { id, subject, status },
+}: {
+  thread: Readonly<MessageThreadController>;
+  ticket: Ticket;
+}) {
+  const label = schema.statusLabel(status);
   return (
     <div className={styles.head}>
       <ZvReadableColumn>
-        <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
+        <ZvProductName text={subject} maxLines={2} className={styles.subject} />
         <div className={styles.facts}>
-          {status !== '' && <MessageStatus text={status} />}
-          <span>گفت‌وگوی {threadId}</span>
+          {label !== '' && <MessageStatus text={label} />}
+          <span>گفت‌وگوی {id}</span>
         </div>
       </ZvReadableColumn>
     </div>
@@ -119,16 +125,16 @@ function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<Messa
 
 /** Live region: reads out what the support has just answered. */
 function Answers({ thread: { answers } }: { thread: Readonly<MessageThreadController> }) {
-  const words = answers.map(({ body }) => textForm(body)).join('\n');
+  const words = answers.map(({ body }) => body).join('\n');
   return (
     <p role="status" className={styles.unseen}>
-      {words !== '' && <span key={intValue(answers.at(-1)?.id)}>پشتیبانی زلورا: {words}</span>}
+      {words !== '' && <span key={answers.at(-1)?.id}>پشتیبانی زلورا: {words}</span>}
     </p>
   );
 }
 
 interface Row {
-  readonly message: JsonObject;
+  readonly message: SupportMessage;
   /** The day, above the first message of each. */
   readonly day: string;
 }
@@ -140,8 +146,9 @@ function Messages({
   thread: Readonly<MessageThreadController>;
   position: ListPosition;
 }) {
-  const { ticket, connectedMessages: messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
-  const rows = useMemo(() => rowsOf(ticket, messages), [ticket, messages]);
+  const { conversation, connectedMessages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
+  const opening = conversation?.opening;
+  const rows = useMemo(() => rowsOf(opening, connectedMessages), [opening, connectedMessages]);
 
   useEffect(() => {
     let before = position.offset;
@@ -179,23 +186,21 @@ function Messages({
   );
 }
 
-/** The question with which the conversation began comes first, as a message of the shopper. */
-function rowsOf(ticket: JsonObject, messages: readonly JsonObject[]): Row[] {
-  const isAsked = textForm(ticket.body).trim() !== '';
-  const opening: JsonObject = { ...ticket, sender_role: 'customer', initial: true };
+/** The question with which the conversation began comes first. */
+function rowsOf(opening: SupportMessage | undefined, messages: readonly SupportMessage[]): Row[] {
   let before = '';
-  return [...(isAsked ? [opening] : []), ...messages].map((message) => {
-    const day = messageDate(message.created_at);
+  return [...(opening ? [opening] : []), ...messages].map((message) => {
+    const day = messageDate(message.createdAt);
     const isNew = day !== before;
     before = day;
     return { message, day: isNew ? day : '' };
   });
 }
 
-const keyOf = ({ message }: Row) => (message.initial === true ? 'opening' : intValue(message.id));
-const drawRow = (row: Row) => <MessageRow row={row} />;
+const keyOf = ({ message }: Row) => message.id;
+const drawRow = (row: Row) => <MessageRow {...row} />;
 
-function MessageRow({ row: { message, day } }: { row: Row }) {
+const MessageRow = memo(function MessageRow({ message, day }: Row) {
   return (
     <div className={styles.row}>
       {day !== '' && (
@@ -206,7 +211,7 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
       <MessageBubble message={message} />
     </div>
   );
-}
+});
 
 interface NoticesProps extends ConversationProps {
   readonly place: Ref<HTMLDivElement>;

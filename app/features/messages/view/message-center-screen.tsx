@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { systemClock, type Timer } from '../../../base/clock.ts';
-import { intValue, type JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvRaisedSurface } from '../../../design/layout.tsx';
 import { ZvListPage } from '../../../design/list-page.tsx';
@@ -19,6 +18,7 @@ import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { MessageCenterController } from '../message-center-controller.ts';
 import { AuthMessageGateway } from '../message-gateway.ts';
 import { MessageStore } from '../message-store.ts';
+import type { Ticket } from '../ticket.ts';
 import styles from './message-center-screen.module.css';
 import { MessageNotice } from './message-notice.tsx';
 import { MessageThreadScreen } from './message-thread-screen.tsx';
@@ -52,12 +52,12 @@ function MessageCenter() {
       await stack.push({ view: () => <MessageThreadScreen threadId={threadId} onRead={markRead} /> });
       if (!context.mounted) return;
       // Whoever has begun the first one waits for it; rows that are there keep their place.
-      await (center.items.length === 0 ? center.refresh() : center.renew());
+      await (center.tickets.length === 0 ? center.refresh() : center.renew());
     },
     [stack, context, center],
   );
   const loadMore = useCallback(() => void center.loadMore(), [center]);
-  const { loading, items, schema } = useListenable(center);
+  const { loading, tickets, schema } = useListenable(center);
   return (
     <ZvListPage
       title="پیام‌های پشتیبانی"
@@ -75,7 +75,7 @@ function MessageCenter() {
       nearEnd={nearEnd}
       foot={
         schema.canCreate &&
-        items.length > 0 && (
+        tickets.length > 0 && (
           <Button icon="edit" wide onClick={() => void open()}>
             پیام تازه
           </Button>
@@ -95,7 +95,7 @@ interface ContentProps {
 }
 
 function Content({ center, onOpen }: ContentProps) {
-  const { restored, loading, loadingMore, items, schema, error, offline } = useListenable(center);
+  const { restored, loading, loadingMore, tickets, schema, error, offline } = useListenable(center);
   const { blocker, canCreate } = schema;
   return (
     <div className={styles.content}>
@@ -114,13 +114,13 @@ function Content({ center, onOpen }: ContentProps) {
           onRetry={loading ? undefined : () => void center.refresh()}
         />
       )}
-      {items.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
+      {tickets.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
       <NewsList
         isAwaited={loading}
-        items={items}
+        items={tickets}
         keyOf={keyOf}
         tile={(ticket) => (
-          <TicketCard ticket={ticket} schema={schema} onOpen={() => void onOpen(intValue(ticket.id))} />
+          <TicketCard ticket={ticket} schema={schema} onOpen={() => void onOpen(ticket.id)} />
         )}
         gap={12}
         estimate={140}
@@ -163,6 +163,6 @@ function Search({ onSearch }: { onSearch: (text: string) => void }) {
   return <SearchField hint="جستجو در گفت‌وگوها" value={text} onChange={change} />;
 }
 
-function keyOf({ id }: JsonObject, index: number): string {
-  return intValue(id) > 0 ? String(intValue(id)) : `unnamed ${index}`;
+function keyOf({ id }: Ticket, index: number): string {
+  return id > 0 ? String(id) : `unnamed ${index}`;
 }

@@ -69,7 +69,7 @@ function MessageThread({ threadId, onRead }: MessageThreadProps) {
     ['messages'],
   );
   const actions = useThreadActions(thread);
-  const { ready, threadId: id, ticket, refreshing, offline } = useListenable(thread);
+  const { ready, threadId: id, conversation, refreshing, offline } = useListenable(thread);
   const isConversation = id !== undefined;
   const isRead = ready && !refreshing && !offline;
   useEffect(() => {
@@ -77,7 +77,7 @@ function MessageThread({ threadId, onRead }: MessageThreadProps) {
   }, [isRead, onRead]);
   // What the phone does not know yet comes whole, so that nothing moves once there is something to read.
   const isShown = useRef(false);
-  isShown.current ||= ready && (!isConversation || !refreshing || Object.keys(ticket).length > 0);
+  isShown.current ||= ready && (!isConversation || !refreshing || conversation !== undefined);
   const title = isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه';
   return (
     <div className={styles.page}>

@@ -1,12 +1,11 @@
 import { persianDigits } from '../../../base/digits.ts';
-import { type JsonObject, textForm } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { Badge } from '../../../toolkit/controls/badge.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { messageDate } from '../message-date.ts';
 import type { MessageSchema } from '../message-schema.ts';
+import type { Ticket } from '../ticket.ts';
 import { MessageStatus } from './message-status.tsx';
 import styles from './ticket-card.module.css';
 
@@ -16,27 +15,25 @@ export function TicketCard({
   schema,
   onOpen,
 }: {
-  ticket: JsonObject;
+  ticket: Ticket;
   schema: MessageSchema;
   onOpen: () => void;
 }) {
-  const { unread_count: unread, last_message: last, status } = ticket;
-  const count =
-    typeof unread === 'number' && unread >= 1 ? persianDigits(String(Math.trunc(unread))) : undefined;
-  const label = schema.statusLabel(textForm(status));
-  const lastWords = plainText(last);
+  const { subject, status, isClosed, unreadCount, lastMessage, updatedAt } = ticket;
+  const label = schema.statusLabel(status);
+  const isUnread = unreadCount > 0;
   return (
     <button type="button" className={styles.card} onClick={onOpen}>
-      <Badge mark={count}>
-        <Icon name={status === 'closed' ? 'task_alt' : 'forum'} className={styles.icon} />
+      <Badge mark={isUnread ? persianDigits(String(unreadCount)) : undefined}>
+        <Icon name={isClosed ? 'task_alt' : 'forum'} className={styles.icon} />
       </Badge>
-      {count !== undefined && <span className={styles.unseen}>پاسخ تازه؛ </span>}
+      {isUnread && <span className={styles.unseen}>پاسخ تازه؛ </span>}
       <span className={styles.texts}>
-        <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
-        {lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>}
+        <ZvProductName text={subject} maxLines={2} className={styles.subject} />
+        {lastMessage !== '' && <span className={styles.last}>{zvMixedTextSpan(lastMessage)}</span>}
         <span className={styles.foot}>
           {label !== '' && <MessageStatus text={label} />}
-          <span className={styles.date}>{messageDate(ticket.updated_at)}</span>
+          <span className={styles.date}>{messageDate(updatedAt)}</span>
         </span>
       </span>
       <Icon name="chevron_right" className={styles.chevron} />
