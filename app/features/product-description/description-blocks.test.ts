@@ -183,3 +183,21 @@ test.each([
   const shown = JSON.stringify(blocks);
   expect([shown.includes('first'), shown.includes('last'), shown.includes('…')]).toEqual([true, false, true]);
 });
+
+test.each([
+  ['wide and tall cells', `<tr>${'<td colspan=99 rowspan=99>a'.repeat(30)}`.repeat(20)],
+  ['one wide row', `<tr>${'<td colspan=9999>a'.repeat(3000)}`],
+  ['one long row above many short ones', `<tr>${'<td>a'.repeat(5000)}${'<tr><td>a'.repeat(2000)}`],
+])('a table that a few words blow up with %s is read as text', (_, rows) => {
+  const { blocks } = readDescription(`<table>${rows}<tr><td>last</table>`, { baseUri: undefined });
+  expect(blocks.map(({ kind }) => kind)).toEqual(['paragraph']);
+  expect(JSON.stringify(blocks)).toContain('last');
+});
+
+test('many tables of uneven rows have no more places together than one of even rows', () => {
+  const table = `<table><tr>${'<td>a'.repeat(70)}${'<tr><td>a'.repeat(70)}</table>`;
+  const tables = readDescription(table.repeat(20), { baseUri: undefined }).blocks.filter(
+    (block) => block.kind === 'table',
+  );
+  expect(tables).toHaveLength(2);
+});

@@ -37,6 +37,8 @@ const frames = new Set(['p', 'div', 'section', 'article', 'main', 'li', 'figure'
 
 class BlockReader {
   private readonly _links: LinkRules;
+  /** So many places are left for cells. Even rows never need more: of a description, 10,000 elements are read. */
+  private _places = 10_000;
 
   constructor(links: LinkRules) {
     this._links = links;
@@ -70,7 +72,7 @@ class BlockReader {
       case 'ol':
         return [this._listOf(element)];
       case 'table':
-        return listOf(readTable(element, this._links));
+        return this._tableOf(element);
       case 'pre':
         return listOf(codeOf(element));
       case 'blockquote':
@@ -81,6 +83,14 @@ class BlockReader {
     if (!/^h[1-6]$/.test(name)) return undefined;
     const text = richText(children, this._links);
     return text ? [{ kind: 'heading', level: Number(name[1]), text }] : [];
+  }
+
+  /** A table that finds no room is read as text, row by row. */
+  private _tableOf(element: HtmlElement): readonly DescriptionTable[] | undefined {
+    const table = readTable(element, this._links, this._places);
+    if (!table) return undefined;
+    this._places -= table.columns * table.rows.length;
+    return table.rows.length > 0 ? [table] : [];
   }
 
   private _listOf({ name, attributes, children }: HtmlElement): DescriptionList {

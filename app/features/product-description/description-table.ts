@@ -19,34 +19,39 @@ export interface DescriptionTable {
   readonly rows: readonly (readonly TableCell[])[];
 }
 
-/** Reads an HTML table; nothing for one without cells. A table within a cell belongs to that cell. */
-export function readTable(table: HtmlElement, links: LinkRules): DescriptionTable | undefined {
+/**
+ * Reads an HTML table; one without cells has no rows. A table within a cell belongs to that cell. Nothing for one
+ * that has more places than `mostPlaces`: wide cells, tall ones and uneven rows make them out of a few words.
+ */
+export function readTable(
+  table: HtmlElement,
+  links: LinkRules,
+  mostPlaces: number,
+): DescriptionTable | undefined {
   const rows = ownElements(table, 'tr')
     .map((row) => row.children.filter((node) => typeof node !== 'string' && /^t[dh]$/.test(node.name)))
     .filter((cells) => cells.length > 0) as HtmlElement[][];
-  if (rows.length === 0) return undefined;
   // A cell that claims more columns than any row has cells would only make room for nothing.
   const mostCells = Math.max(...rows.map((cells) => cells.length));
   /** For each column, in how many rows from here on a cell has taken it. */
   const taken: number[] = [];
-  const drawn = rows.map((cells, place) => {
+  const drawn: { row: TableCell[]; filled: number }[] = [];
+  for (const [place, cells] of rows.entries()) {
+    const row: TableCell[] = [];
     let column = 0;
-    const row = cells.map((cell) => {
+    for (const cell of cells) {
       while ((taken[column] ?? 0) > 0) column++;
       const span = Math.min(spanOf(cell.attributes.colspan), mostCells);
       const height = Math.min(spanOf(cell.attributes.rowspan), rows.length - place);
-      for (const end = column + span; column < end; column++) taken[column] = height;
-      return {
-        isHeading: cell.name === 'th',
-        text: richText(cell.children, links),
-        columns: span,
-        rows: height,
-      };
-    });
-    const filled = taken.filter((left) => left > 0).length;
+      const end = column + span;
+      if (end * rows.length > mostPlaces) return undefined;
+      for (; column < end; column++) taken[column] = height;
+      const text = richText(cell.children, links);
+      row.push({ isHeading: cell.name === 'th', text, columns: span, rows: height });
+    }
+    drawn.push({ row, filled: taken.filter((left) => left > 0).length });
     for (const [at, left] of taken.entries()) taken[at] = Math.max(0, left - 1);
-    return { row, filled };
-  });
+  }
   const columns = taken.length;
   return {
     kind: 'table',
