@@ -192,6 +192,18 @@ describe('a long list', () => {
     expect(scene.hub.listing.isFresh).toBe(true);
   });
 
+  test('is never made of pages from before and after a change', async () => {
+    const line = await open(3);
+    line.msPerPage = 500;
+    await scene.happen('search.invalidated'); // the first two pages are on their way
+    scene.products.delete(1);
+    scene.revision = 'r2';
+    await scene.settle(1000);
+    expect(scene.ids).toBe('1,2,3,4,5,6');
+    await scene.settle(20_000);
+    expect(scene.ids).toBe('2,3,4,5,6,7');
+  });
+
   test('asks only for the page that the line has lost', async () => {
     const { state } = scene;
     const line = await open(5);

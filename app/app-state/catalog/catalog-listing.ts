@@ -155,8 +155,10 @@ export class CatalogListing {
 
   /** Puts pages that were all read anew in the place of the listing. */
   replace(pages: readonly CatalogPage[], moment: CatalogMoment, photoFallback = false): void {
-    const { query } = this._state;
+    const { query, products } = this._state;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
+    // Nobody says why they have left: another price or stock, which is old now wherever else they are shown.
+    this._memory.doubt(products.filter(({ id }) => !rows.has(id)).map(({ id }) => id));
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
     const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
     this._set({

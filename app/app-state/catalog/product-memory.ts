@@ -133,10 +133,17 @@ export class ProductMemory {
   /** The catalog has changed: these products, or all. Only who asks from now on hears how they are. */
   outdate(ids?: Iterable<number>): void {
     this._generation++;
-    for (const id of ids ?? []) this._changed.set(id, this._generation);
-    if (ids) return;
+    if (ids) {
+      this.doubt(ids);
+      return;
+    }
     this._allChanged = this._generation;
     this._changed.clear();
+  }
+
+  /** They may have changed with the last change of the catalog, which did not name them: they left a list, say. */
+  doubt(ids: Iterable<number>): void {
+    for (const id of ids) this._changed.set(id, this._generation);
   }
 
   /** What is known from an earlier run is old from now on. */
@@ -150,7 +157,7 @@ export class ProductMemory {
     return this._askedFor(id) < changed ? changed : undefined;
   }
 
-  /** It is out of date, and the shop has named it. */
+  /** It is out of date by itself, not only because everything is. */
   isNamed(id: number): boolean {
     return this._askedFor(id) < (this._changed.get(id) ?? kept);
   }

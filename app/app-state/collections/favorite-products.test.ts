@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { objectList } from '../../base/json.ts';
 import { unpackJson } from '../../base/packed-json.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { StoreTab } from '../store-tab.ts';
@@ -102,4 +103,21 @@ test('copies that wait for the phone while another account signs in stay with th
   await signingIn;
   expect(await kept()).toEqual({ 7: expect.arrayContaining(ids), 8: [2] });
   expect(scene.state.savedProducts.map(({ id }) => id)).toEqual([2]);
+});
+
+test('a favourite that has left a list without a word has its new price once she sees it', async () => {
+  const { state, hub } = scene;
+  await open();
+  await state.refresh(new CatalogQuery({ search: 'Board' }));
+  await scene.settle(1000);
+  scene.put(9, { name: 'Relay 9', prices: { price: '7' } });
+  scene.takeAsked();
+  await scene.happen('search.invalidated');
+  await scene.settle(10_000);
+  expect(scene.takeAsked()).toEqual(['/products']);
+  const { generation } = hub.memory;
+  scene.see(...ids);
+  await scene.settle(1000);
+  expect(state.savedProducts.find(({ id }) => id === 9)?.price).toBe(7);
+  expect([scene.takeAsked(), hub.memory.generation]).toEqual([['/products/9'], generation]);
 });
