@@ -5,6 +5,12 @@ import type { UpdateEventSync } from '../../features/updates/update-event-sync.t
 import { RootScene } from './root-scene.testing.ts';
 import { UpdateEvents } from './update-events.ts';
 
+/** What the bootstrap says where the shop takes events. */
+const admitted = {
+  capabilities: { app_update_events: true },
+  update_telemetry: { schema_version: 1, platforms: ['flutter_android'] },
+};
+
 /** Takes events as soon as it is told to. */
 class Sync {
   enabled = false;
@@ -47,6 +53,16 @@ test('a launch is told once, in a frame in which the application can be used', a
   expect(sync.launches).toBe(1);
 });
 
+test('no launch is recorded while an update comes first', async () => {
+  const { root, hub, preferences } = await new RootScene().open();
+  const events = new UpdateEvents(root, preferences, new Sync() as unknown as UpdateEventSync);
+  Object.assign(hub.bootstrap, admitted);
+  expect(events.mayRecordLaunch).toBe(true);
+  Object.assign(root.updateService ?? {}, { mandatoryUpdate: true });
+  root.gates.sync();
+  expect(events.mayRecordLaunch).toBe(false);
+});
+
 test('a refusal holds before it is stored, and at the next start', async () => {
   const { root, preferences } = await new RootScene().open();
   const sync = new Sync();
@@ -64,10 +80,7 @@ test('the choice is offered as soon as the shop takes events, also to whoever re
   const events = new UpdateEvents(root, preferences, new Sync() as unknown as UpdateEventSync);
   const told: boolean[] = [];
   events.addListener(() => told.push(events.isAvailable));
-  Object.assign(hub.bootstrap, {
-    capabilities: { app_update_events: true },
-    update_telemetry: { schema_version: 1, platforms: ['flutter_android'] },
-  });
+  Object.assign(hub.bootstrap, admitted);
   await events.configure();
   await events.configure();
   expect(told).toEqual([true]);

@@ -13,7 +13,7 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
-  readonly hub: Pick<AppState, 'bootstrap' | 'foreground' | 'offline' | 'clientSupport'>;
+  readonly hub: Pick<AppState, 'bootstrap' | 'foreground' | 'offline'>;
   readonly gates: Pick<Gates, 'isLocked'>;
   readonly updateService: Pick<BackgroundUpdateController, 'visitPending'> | undefined;
   readonly context: ViewContext | undefined;
@@ -56,7 +56,7 @@ export class UpdateEvents extends ChangeNotifier {
 
   /** That the application could be used may be recorded now. */
   get mayRecordLaunch(): boolean {
-    return this._isWanted && !this._root.hub.clientSupport.blocksStore;
+    return this._isWanted && !this._root.gates.isLocked;
   }
 
   get isActive(): boolean {
