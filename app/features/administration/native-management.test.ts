@@ -224,11 +224,14 @@ describe('a rate', () => {
     [{ state: 'soon' }, 'unknown'],
     [{ state: 'publishing', request_id: 'another' }, 'unknown'],
     [{ state: 'confirmed', committed_state_revision: `sha256:${'0'.repeat(64)}` }, 'unknown'],
+    [{ yuan_price: 1 }, 'unknown'], // it has published more than the edit
+    [{}, 'confirmed'],
   ])('of which the shop says %o', async (answer, outcome) => {
     await edit(await read());
-    phone.rewrite('GET /admin/currency/requests/', (body) => ({ ...body, ...answer }));
+    await office.clock.advance(5000);
+    phone.rewrite('GET /admin/currency', (body) => ({ ...body, ...answer }));
     expect(await check()).toMatchObject({ outcome });
-    expect(phone.journal === undefined).toBe(outcome === 'failed' || outcome === 'conflict');
+    expect(phone.journal === undefined).toBe(['failed', 'conflict', 'confirmed'].includes(outcome));
   });
 
   test.each([
