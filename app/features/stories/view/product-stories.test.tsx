@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -79,4 +79,17 @@ test('the shopper turns the stories with keys and buttons until the last has end
   await expect.element(screen.getByText('زمان نمایش این نگاه به پایان رسیده است.')).toBeVisible();
   await screen.getByRole('button', { name: 'بستن' }).click();
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('on a low phone the whole title stands above the buttons', async () => {
+  onTestFinished(() => page.viewport(360, 780));
+  await page.viewport(360, 640);
+  const title = 'برد توسعه ESP32-S3 با دو درگاه Type-C';
+  const photo_frames = ['https://media.zelvora.example/back.webp'];
+  const { screen } = await show([storyEntry('1', { title, photo_frames }), storyEntry('2')]);
+  await screen.getByRole('button', { name: `داستان محصول ${title}` }).click();
+  const edge = (role: 'heading' | 'button', name: string) =>
+    screen.getByRole(role, { name }).element().getBoundingClientRect();
+  await expect.element(screen.getByRole('button', { name: 'عکس بعدی' })).toBeVisible();
+  expect(edge('heading', title).bottom).toBeLessThan(edge('button', 'مشاهده محصول').top);
 });
