@@ -25,6 +25,7 @@ import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { messageDate } from '../message-date.ts';
+import type { MessageSchema } from '../message-schema.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import type { SupportMessage } from '../support-message.ts';
 import type { Ticket } from '../ticket.ts';
@@ -46,7 +47,7 @@ const nearOldest = 240;
 
 /** Chat view: messages with the newest at the bottom, and the composer. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, conversation, error, locked, closed } = useListenable(thread);
+  const { refreshing, busy, conversation, schema, error, locked, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isPending = useUnhurried(locked, busy);
   const notices = useRef<HTMLDivElement>(null);
@@ -69,7 +70,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   return (
     <>
       <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
-      {conversation && <Head thread={thread} ticket={conversation} />}
+      {conversation && <Head ticket={conversation} schema={schema} />}
       <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position} label="پیام‌ها">
           <ZvReadableColumn>
@@ -102,13 +103,7 @@ function useArrival({ locked, busy, body }: Readonly<MessageThreadController>): 
   }, [locked, busy, body]);
 }
 
-function Head({
-  thread: { schema },
-  ticket: { id, subject, status },
-}: {
-  thread: Readonly<MessageThreadController>;
-  ticket: Ticket;
-}) {
+function Head({ ticket: { id, subject, status }, schema }: { ticket: Ticket; schema: MessageSchema }) {
   const label = schema.statusLabel(status);
   return (
     <div className={styles.head}>
