@@ -5,6 +5,7 @@ import { NotStored } from '../../data/not-stored.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { RequestDraft } from './request-draft.ts';
 import { RequestFormSchema } from './request-form-schema.ts';
+import { SentRequest } from './sent-request.ts';
 
 /** Where drafts lie: texts that are encrypted at rest. */
 export type SecureDraftVault = Pick<SecureStore, 'read' | 'write'>;
@@ -56,12 +57,13 @@ export class RequestDraftStore {
     return schema;
   }
 
-  async saveHistory(owner: number, requests: readonly JsonObject[]): Promise<void> {
-    await this._write(historyKey(owner), requests.slice(0, keptRequests));
+  async saveHistory(owner: number, requests: readonly SentRequest[]): Promise<void> {
+    const kept = requests.slice(0, keptRequests).map(({ json }) => json);
+    await this._write(historyKey(owner), kept);
   }
 
-  async history(owner: number): Promise<JsonObject[]> {
-    return objectList(await this._read(historyKey(owner)));
+  async history(owner: number): Promise<SentRequest[]> {
+    return objectList(await this._read(historyKey(owner))).map((request) => new SentRequest(request));
   }
 
   private async _read(key: string): Promise<JsonValue | undefined> {

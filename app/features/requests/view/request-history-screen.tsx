@@ -1,7 +1,6 @@
 import { useCallback } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvListPage } from '../../../design/list-page.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -10,6 +9,7 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { RequestDraftStore } from '../request-draft-store.ts';
 import { AuthRequestGateway } from '../request-gateway.ts';
+import type { SentRequest } from '../sent-request.ts';
 import { RequestCard } from './request-card.tsx';
 import styles from './request-history-screen.module.css';
 import { RequestHistoryState } from './request-history-state.ts';
@@ -100,6 +100,6 @@ function NoRequests({ history }: { history: RequestHistoryState }) {
   );
 }
 
-function keyOf({ id }: JsonObject, index: number): string {
-  return textForm(id) || `unnamed ${index}`;
+function keyOf({ id }: SentRequest, index: number): string {
+  return id || `unnamed ${index}`;
 }

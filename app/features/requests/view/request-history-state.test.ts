@@ -74,5 +74,6 @@ test('a shop that names the same page again has no more, and the phone remembers
   const history = open();
   await history.restore();
   expect([history.items.length, history.hasMore]).toEqual([150, false]);
-  expect(await phone.store.history(phone.account)).toEqual(items.slice(0, 100));
+  const stored = await phone.secureStore.read(`zelvora.request-history.${phone.account}`);
+  expect(JSON.parse(stored ?? '')).toEqual(items.slice(0, 100));
 });

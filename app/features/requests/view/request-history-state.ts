@@ -1,12 +1,11 @@
-import { intValue, type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { errorMessage } from '../../../data/error-message.ts';
-import { listedObjects } from '../../../data/listed-objects.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
+import { SentRequest } from '../sent-request.ts';
 
 /** The shopper's requests, stale while revalidate: those that the phone remembers show until the shop has answered. */
-export class RequestHistoryState extends ShopList<JsonObject> {
+export class RequestHistoryState extends ShopList<SentRequest> {
   /** What the phone remembers has been read: until then an empty list says nothing. */
   restored = false;
   private readonly _gateway: AuthRequestGateway;
@@ -39,22 +38,19 @@ export class RequestHistoryState extends ShopList<JsonObject> {
     return this._isSameSession();
   }
 
-  protected async readPage(page = 1): Promise<ListedPage<JsonObject>> {
-    const { items, pagination } = await this._gateway.json('GET', `/account/requests?page=${page}`);
-    const { next_page: nextPage, has_more: hasMore } = objectMap(pagination);
-    const next = intValue(nextPage, page + 1);
-    return { items: listedObjects(items), next: hasMore === true && next > page ? next : undefined };
+  protected async readPage(page = 1): Promise<ListedPage<SentRequest>> {
+    return SentRequest.pageOf(await this._gateway.json('GET', `/account/requests?page=${page}`), page);
   }
 
-  protected keyOf({ id }: JsonObject): string {
-    return textForm(id);
+  protected keyOf({ id }: SentRequest): string {
+    return id;
   }
 
   protected explain(error: unknown): string {
     return errorMessage(error, 'دریافت درخواست‌ها انجام نشد.');
   }
 
-  protected override show(items: readonly JsonObject[]): void {
+  protected override show(items: readonly SentRequest[]): void {
     super.show(items);
     if (this.cached) return;
     this._store.saveHistory(this._owner, this.items).catch((error) => this.fail(this.explain(error)));
