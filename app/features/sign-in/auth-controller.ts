@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Deferred, deferred } from '../../base/deferred.ts';
 import { latinDigits } from '../../base/digits.ts';
-import { type JsonObject, objectMap } from '../../base/json.ts';
+import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { BoundedHttp } from '../../data/bounded-http.ts';
 import type { AccountEventKind } from '../../data/live/event-kinds.ts';
@@ -171,8 +171,27 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.session.generation;
   }
 
+  /** What the shopper is called; empty when signed out. */
+  get displayName(): string {
+    return textForm(this.profile.display_name);
+  }
+
   get phoneVerified(): boolean {
-    return objectMap(this.profile.identity).phone_verified === true;
+    return this._profileIdentity.phone_verified === true;
+  }
+
+  /** The shop wants a phone number that the account has yet to verify. */
+  get phoneRequired(): boolean {
+    return this._profileIdentity.requires_phone_verification === true;
+  }
+
+  get googleLinked(): boolean {
+    return this._profileIdentity.google_linked === true;
+  }
+
+  /** As much of the mail address as may be shown; empty when there is none. */
+  get emailMasked(): string {
+    return textForm(this._profileIdentity.email_masked);
   }
 
   get pendingMerge(): AccountMerge | undefined {
@@ -566,6 +585,10 @@ export class AuthController extends ChangeNotifier implements Account {
   override dispose(): void {
     this._duties.dispose();
     super.dispose();
+  }
+
+  private get _profileIdentity(): JsonObject {
+    return objectMap(this.profile.identity);
   }
 
   /** A controller that keeps everything in memory, and leaves no records of its codes. */

@@ -3,7 +3,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../../base/clock.ts';
 import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
-import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/uuid.ts';
 import { errorMessage } from '../../../data/error-message.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
@@ -83,7 +83,7 @@ export class MergeController extends ChangeNotifier {
     return new MergeReviewModel({
       ...describeMergePlan(this._plan, this._clock.now()),
       phase,
-      emailMasked: textForm(objectMap(this.auth.profile.identity).email_masked) || undefined,
+      emailMasked: this.auth.emailMasked || undefined,
       stagedDrafts,
       message,
       busy,

@@ -1,5 +1,4 @@
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
-import { textForm } from '../../../base/json.ts';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -8,7 +7,7 @@ import styles from './member-card.module.css';
 /** Greets the signed-in shopper, with the ways to what she may change about herself. */
 export function MemberCard() {
   const pages = usePages();
-  const name = useListenable(useAppState().auth, ({ profile }) => textForm(profile.display_name));
+  const name = useListenable(useAppState().auth, ({ displayName }) => displayName);
   return (
     <section className={styles.card}>
       <ZvLogo width={52} mark />

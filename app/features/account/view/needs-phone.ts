@@ -1,11 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { objectMap } from '../../../base/json.ts';
 
 /** Whether the account still lacks the phone number that the shop wants. */
 export function needsPhone(hub: AppState): boolean {
-  return (
-    hub.auth.hasAccount &&
-    hub.capability('native_phone_verification') &&
-    objectMap(hub.auth.profile.identity).requires_phone_verification === true
-  );
+  return hub.auth.hasAccount && hub.capability('native_phone_verification') && hub.auth.phoneRequired;
 }

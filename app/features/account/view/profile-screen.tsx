@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
-import { objectMap } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -79,10 +78,9 @@ function Profile() {
 
 /** By what the shopper can prove that this account is hers. */
 function SignInWays() {
-  const { hasPhone, hasGoogle } = useListenable(useAppState().auth, ({ phoneVerified, profile }) => ({
-    hasPhone: phoneVerified,
-    hasGoogle: objectMap(profile.identity).google_linked === true,
-  }));
+  const { auth } = useAppState();
+  const hasPhone = useListenable(auth, ({ phoneVerified }) => phoneVerified);
+  const hasGoogle = useListenable(auth, ({ googleLinked }) => googleLinked);
   if (!hasPhone && !hasGoogle) return null;
   return (
     <Card className={styles.ways}>

@@ -1,4 +1,3 @@
-import { objectMap, textForm } from '../../../base/json.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './phone-verification-header.module.css';
 import type { PhoneVerificationState } from './phone-verification-state.ts';
@@ -9,7 +8,6 @@ export function PhoneVerificationHeader({ state }: { state: PhoneVerificationSta
   const { phoneVerified, eligibilityLoaded, reauthRequired } = flow;
   const isProved = phoneVerified || flow.resolutionPhone !== undefined;
   const { title, subtitle } = verificationWords(state);
-  const email = textForm(objectMap(auth.profile.identity).email_masked);
   return (
     <div className={styles.header}>
       <div className={styles.sign}>
@@ -17,9 +15,9 @@ export function PhoneVerificationHeader({ state }: { state: PhoneVerificationSta
       </div>
       <h2>{title}</h2>
       <p>{subtitle}</p>
-      {email !== '' && (
+      {auth.emailMasked !== '' && (
         <p>
-          <bdi dir="ltr">{email}</bdi>
+          <bdi dir="ltr">{auth.emailMasked}</bdi>
         </p>
       )}
       <ul className={styles.proofs}>
