@@ -83,6 +83,11 @@ export class RequestDraft {
     return this.state === 'uncertain' || this.state === 'submitted';
   }
 
+  /** By which the shopper can follow the request, once the shop has it. */
+  get code(): string {
+    return textForm(this.receipt?.code);
+  }
+
   toJson(): JsonObject {
     return {
       owner: this.owner,

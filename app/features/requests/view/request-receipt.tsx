@@ -1,5 +1,4 @@
 import type { Ref } from 'react';
-import { textForm } from '../../../base/json.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
@@ -25,7 +24,7 @@ export function RequestReceipt({
         <h2 className={styles.title}>درخواست شما ثبت شد</h2>
         <p className={styles.line}>کد پیگیری</p>
         <bdi dir="ltr" className={styles.code}>
-          {textForm(draft.receipt?.code)}
+          {draft.code}
         </bdi>
         <p className={styles.line}>
           پس از بررسی مشخصات، برای قیمت و زمان انجام درخواست با شما هماهنگ می‌کنیم.
