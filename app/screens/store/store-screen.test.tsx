@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import { deferred } from '../../base/deferred.ts';
@@ -61,6 +61,28 @@ test('who does not see the products hears how many there are after a filter or a
     await hub.applyCatalogFilters(hub.query.copyWith(choice));
     await expect.element(count).toHaveTextContent(`${hub.total} محصول پیدا شد`);
   }
+});
+
+test('products stay where they are when those of the shop take the place of the kept ones', async () => {
+  const { screen, hub, goTo } = await openStore();
+  await goTo('جستجو');
+  const first = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem').first();
+  await expect.element(first).toBeVisible();
+  const place = () => first.element().getBoundingClientRect().top;
+  const before = place();
+  const note = screen.getByText(/^نتایج ذخیره‌شده/);
+  const areKept = vi.spyOn(hub, 'localResults', 'get');
+  areKept.mockReturnValue(true);
+  hub.notifyListeners();
+  await expect.element(note).toBeVisible();
+  const below = place();
+  expect(below).toBeGreaterThan(before);
+  areKept.mockReturnValue(false);
+  hub.notifyListeners();
+  await expect.element(note).not.toBeVisible();
+  expect(place()).toBe(below);
+  await hub.refresh(hub.query.copyWith({ search: 'esp32' }));
+  await expect.element(note).not.toBeInTheDocument();
 });
 
 test('who taps twice to clear a search does not open the camera', async () => {

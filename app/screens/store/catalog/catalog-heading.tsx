@@ -29,7 +29,7 @@ export function CatalogHeading({
       <div className={styles.row}>
         <div className={styles.words}>
           <h2 className={styles.title}>{title}</h2>
-          {showsTotal && <span className={styles.total}>{total}</span>}
+          {!home && <span className={styles.total}>{showsTotal && total}</span>}
         </div>
         <div className={styles.controls}>
           {!home && <IconButton icon="tune" label="فیلتر و مرتب‌سازی" onClick={() => store.openFilters()} />}

@@ -9,6 +9,7 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useStore } from '../store-context.tsx';
 import styles from './catalog-tab.module.css';
 import type { CatalogView } from './catalog-view.ts';
+import { ListNote } from './list-note.tsx';
 
 const SelectionBar = lazyScreen(async () => (await import('../product-list/selection-bar.tsx')).SelectionBar);
 
@@ -41,8 +42,11 @@ export function CatalogTab({
       <PullToRefresh position={position} onRefresh={onRefresh} className={styles.middle ?? ''}>
         <LazyScroller position={position} className={styles.list ?? ''} {...(onNearEnd && { onNearEnd })}>
           <div className={styles.search}>{search}</div>
-          {isLocal && !view.featured && !view.typing && (
-            <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
+          {!view.featured && !view.typing && (
+            <ListNote
+              text={isLocal && 'نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.'}
+              className={styles.note}
+            />
           )}
           {children}
         </LazyScroller>
