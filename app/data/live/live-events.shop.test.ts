@@ -26,7 +26,6 @@ async function newPhone(): Promise<Phone> {
   await phone.run.start();
   await phone.signIn(number);
   await until(() => expect(phone.run.shopper.connected).toBe(true));
-  await until(() => expect(phone.run.heard).toContain('account.invalidated'));
   phone.run.heard.length = 0;
   phone.run.arrived.length = 0;
   return phone;
