@@ -22,7 +22,6 @@ import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import shoppingBag from '@material-symbols/svg-400/rounded/shopping_bag.svg?raw';
 import shoppingBagFill from '@material-symbols/svg-400/rounded/shopping_bag-fill.svg?raw';
 import starShine from '@material-symbols/svg-400/rounded/star_shine.svg?raw';
-import tune from '@material-symbols/svg-400/rounded/tune.svg?raw';
 import viewAgenda from '@material-symbols/svg-400/rounded/view_agenda.svg?raw';
 import type { IconName } from './icon-names.ts';
 
@@ -51,7 +50,6 @@ const drawings: Partial<Record<IconName, string>> = {
   shopping_bag: shoppingBag,
   'shopping_bag-fill': shoppingBagFill,
   star_shine: starShine,
-  tune,
   view_agenda: viewAgenda,
 };
 

@@ -1,3 +1,4 @@
+import tune from '@material-symbols/svg-400/rounded/tune.svg?raw';
 import { useCallback } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
@@ -5,6 +6,7 @@ import { DrawerButton } from '../../../design/drawer-button.tsx';
 import { ZvCatalogSearch } from '../../../design/searching-picture.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { bringIcons } from '../../../toolkit/controls/icon-paths.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ConnectionButton } from '../connection-button.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
@@ -18,6 +20,8 @@ import { viewCatalog } from './catalog-view.ts';
 import { CategoryRail } from './category-rail.tsx';
 import { FilterWarning } from './filter-warning.tsx';
 import { SearchOutcome } from './search-outcome.tsx';
+
+bringIcons({ tune });
 
 // Drawn by themselves: the list below is drawn anew with every page of products.
 const header = <Header />;
