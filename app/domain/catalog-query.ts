@@ -64,7 +64,7 @@ export class CatalogQuery implements Choices {
   /** False for rows that would leave an empty place among photos. */
   acceptsBrowseRow(product: Product): boolean {
     if (!this.requiresBrowsePhoto) return true;
-    if (product.json.has_images === false || product.json.photo_status === 'none') return false;
+    if (product.json.has_images === false || product.photoStatus === 'none') return false;
     const thumbnail = product.cardImage?.thumbnailUrl;
     const uri = thumbnail === undefined ? undefined : Uri.parse(thumbnail);
     return uri?.scheme === 'https' && uri.host !== '' && !uri.userInfo && !isPlaceholderPhoto(uri.toString());

@@ -99,6 +99,18 @@ test('the display name counts only beside a known condition and with something t
   expect(named({ display_name: ' – — \u200c', zelvora_condition: highCopy })).toBe('ماژول & برد');
 });
 
+test('files are named by their title, else by their name, and some shops call them documents', () => {
+  const files = [
+    { title: 'A &amp; B', name: 'a.pdf', url: '/a' },
+    { title: '', name: 'b.pdf' },
+  ];
+  for (const key of ['resources', 'documents'])
+    expect(new Product({ [key]: files }).resources).toEqual([
+      { title: 'A & B', url: '/a' },
+      { title: 'b.pdf', url: '' },
+    ]);
+});
+
 test('a condition is known only when key and both labels agree', () => {
   expect(ProductCondition.read(highCopy)).toBe(ProductCondition.highCopy);
   expect(ProductCondition.read({ ...highCopy, fa: 'کپی' })).toBeUndefined();

@@ -18,6 +18,12 @@ import type { ProductPhotoStage } from './product-photo-stage.ts';
 import { cardPhotoOf, isPlaceholderPhoto, photosOf } from './product-photos.ts';
 import { captionWithout, hasPublicTitle, modelCodeOf } from './product-title.ts';
 
+/** A file or a page on the web. The title may be empty. */
+export interface ProductResource {
+  readonly title: string;
+  readonly url: string;
+}
+
 /**
  * A shop product, read from the shop's JSON as it is asked for. Nothing here fails on odd data: what is
  * missing or of another type gives an empty value. The map must not change any more once it is wrapped.
@@ -94,8 +100,12 @@ export class Product {
     return objectList(this.json.attributes);
   }
 
-  get resources(): JsonObject[] {
-    return objectList(this.json.resources ?? this.json.documents);
+  /** Files and guides for who has bought it, or thinks of it. */
+  get resources(): ProductResource[] {
+    return objectList(this.json.resources ?? this.json.documents).map(({ title, name, url }) => ({
+      title: plainText(title) || plainText(name),
+      url: textForm(url),
+    }));
   }
 
   get sku(): string {
@@ -116,9 +126,27 @@ export class Product {
     return this._description;
   }
 
+  /** The same with the shop's markup. */
+  get descriptionHtml(): string {
+    return textForm(this.json.description);
+  }
+
   get summary(): string {
     this._summary ??= plainText(this.json.short_description);
     return this._summary;
+  }
+
+  /**
+   * The shop has settled what the product's page shows besides price and stock: texts, photos and pinout are its own, and
+   * what is missing is meant to be. Else a model borrows from its family what it lacks.
+   */
+  get hasResolvedPresentation(): boolean {
+    return this.json.content_presentation_resolved === true;
+  }
+
+  /** What the shop says of its pins, such as "available". With another word a pinout that was read before is old. */
+  get pinoutApplicability(): string {
+    return textForm(this.json.pinout_applicability);
   }
 
   get condition(): ProductCondition | undefined {
@@ -229,9 +257,14 @@ export class Product {
     return address !== '' && !isPlaceholderPhoto(address);
   }
 
+  /** Why there is no photo: "none" was taken, or it is "temporarily_unavailable". Empty when the shop does not say. */
+  get photoStatus(): string {
+    return textForm(this.json.photo_status);
+  }
+
   /** True only when the shop says that there is no photo; a product without photos may just not be known well. */
   get confirmedMissingPhoto(): boolean {
-    return this.json.photo_status === 'none' && !this.cardImage && this.images.length === 0;
+    return this.photoStatus === 'none' && !this.cardImage && this.images.length === 0;
   }
 
   get photoActivities(): PhotoActivities | undefined {

@@ -1,4 +1,4 @@
-import { intValue, type JsonObject } from '../../base/json.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { CartLine, mostPieces } from '../cart-line.ts';
 import type { Account } from '../session/account.ts';
@@ -129,7 +129,7 @@ function isSameArticle(current: Product, removed: Product): boolean {
 
 /** How many of it can be bought. */
 function piecesOf(product: Product): number {
-  return product.purchasable ? Math.min(intValue(product.json.stock_quantity, mostPieces), mostPieces) : 0;
+  return product.purchasable ? Math.min(product.stockQuantity ?? mostPieces, mostPieces) : 0;
 }
 
 /** The product as it is now, with what the shopper had chosen of it. */

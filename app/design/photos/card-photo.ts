@@ -23,7 +23,7 @@ export function nextCardPhoto(
   const capture = current?.capture;
   if (capture === undefined && current && next && next.url !== current.url) return current;
   const isPrepared = stageOf(product, current) !== undefined;
-  if (!next && (product.json.photo_status === 'temporarily_unavailable' || isPrepared)) return current;
+  if (!next && (product.photoStatus === 'temporarily_unavailable' || isPrepared)) return current;
   if (capture !== undefined && next?.capture !== capture && isPrepared) {
     const same = product.images.filter((image) => image.capture === capture);
     return same.length === 1 ? same[0] : current;

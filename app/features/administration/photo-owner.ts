@@ -1,5 +1,5 @@
 import { isDigest } from '../../base/digest.ts';
-import { intValue, isInteger, type JsonObject } from '../../base/json.ts';
+import { isInteger, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import { adminFailure } from './admin-failure.ts';
 
@@ -19,8 +19,7 @@ export class PhotoOwner {
 
   /** Nothing for a product whose photos can't be administered. */
   static from(product: Product): PhotoOwner | undefined {
-    const id = intValue(product.json.id);
-    const parent = intValue(product.json.parent_id);
+    const { id, parentId: parent } = product;
     const valid =
       id > 0 &&
       id < 10_000_000_000 &&

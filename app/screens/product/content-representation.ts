@@ -39,8 +39,8 @@ function representationOf(product: Product): Representation {
 }
 
 function read(product: Product): Representation {
-  const { content_presentation_resolved: isResolved, content_quality: json } = product.json;
-  if (isResolved !== true || !isJsonObject(json)) return nothing;
+  const { content_quality: json } = product.json;
+  if (!product.hasResolvedPresentation || !isJsonObject(json)) return nothing;
   const quality = ifSound(() => ContentQuality.fromJson(json, product.id));
   if (!quality) return nothing;
   const isEmptied =

@@ -100,7 +100,7 @@ export class PresentedProducts {
     const model = this.models(parent).find(({ id }) => id === selected);
     if (model) {
       const detail = this._hub.productDetail(selected);
-      return detail?.json.content_presentation_resolved === true ? detail : model;
+      return detail?.hasResolvedPresentation ? detail : model;
     }
     if (this._hub.modelsReady(parent.id)) return parent;
     return product.id === selected ? product : parent;

@@ -1,12 +1,10 @@
 import { memo } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
-import { type JsonObject, textForm } from '../../base/json.ts';
-import { plainText } from '../../base/plain-text.ts';
 import { Uri } from '../../base/uri.ts';
 import { ZvSectionTitle } from '../../design/layout.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
 import { zvSentence } from '../../design/text/sentence.tsx';
-import type { Product } from '../../domain/product.ts';
+import type { Product, ProductResource } from '../../domain/product.ts';
 import { productUrl } from '../../features/links/page-paths.ts';
 import { miniAppPublicShareForLink } from '../../features/mini-app/mini-app-public-share.ts';
 import { MiniAppShareButton } from '../../features/mini-app/view/mini-app-controls.tsx';
@@ -23,7 +21,7 @@ import { LiveViewers } from './live-viewers.tsx';
 import { ProductContentFeedback } from './product-content-feedback.tsx';
 import styles from './product-more-sections.module.css';
 import type { ProductScreenState } from './product-screen-state.ts';
-import { specificationsOf, specificationValues } from './product-specifications.ts';
+import { specificationsOf } from './product-specifications.ts';
 
 interface MoreSectionsProps {
   readonly screen: ProductScreenState;
@@ -38,8 +36,7 @@ interface MoreSectionsProps {
 export const ProductMoreSections = memo(function ProductMoreSections(props: MoreSectionsProps) {
   const { screen, isCurrent, product, parent } = props;
   const hub = useAppState();
-  const isResolved = product.json.content_presentation_resolved === true;
-  const described = isResolved || product.description.trim() !== '' ? product : parent;
+  const described = product.hasResolvedPresentation || product.description.trim() !== '' ? product : parent;
   const resources = product.resources.length > 0 ? product.resources : parent.resources;
   return (
     <div className={styles.sections}>
@@ -49,7 +46,7 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
         <section className={styles.section}>
           <ZvSectionTitle title="بیشتر بشناس" />
           <ZvProductDescription
-            html={textForm(described.json.description)}
+            html={described.descriptionHtml}
             baseUri={described.link === '' ? undefined : Uri.parse(described.link)}
             onOpen={screen.links.openResource}
             feedback={hub.feedback}
@@ -74,7 +71,7 @@ function Pinout({ screen, page, product }: MoreSectionsProps) {
     const selected = screen.presented.selected(page);
     return selected === undefined || hub.productRemoved(selected) ? product.id : selected;
   });
-  const isResolved = product.json.content_presentation_resolved === true;
+  const isResolved = product.hasResolvedPresentation;
   const quality = renderedQuality(product);
   return (
     <div className={styles.pinout}>
@@ -103,16 +100,16 @@ function Specifications({ product, parent }: Pick<MoreSectionsProps, 'product' |
       <ZvSectionTitle title="مشخصات فنی" />
       <Card>
         <dl className={styles.specifications}>
-          {specifications.map((specification, index) => (
+          {specifications.map(({ name, values }, index) => (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a product have no other name
               key={index}
               className={styles.specification}
               data-large={isLarge || undefined}
             >
-              <dt className={styles.term}>{plainText(specification.name)}</dt>
+              <dt className={styles.term}>{name}</dt>
               <dd className={styles.value}>
-                <ZvProductName text={specificationValues(specification).join('، ')} />
+                <ZvProductName text={values.join('، ')} />
               </dd>
             </div>
           ))}
@@ -126,21 +123,21 @@ function Resources({
   resources,
   onOpen,
 }: {
-  resources: readonly JsonObject[];
+  resources: readonly ProductResource[];
   onOpen: (url: string) => Promise<void>;
 }) {
   return (
     <section>
       <ZvSectionTitle title="فایل‌ها و راهنماها" />
       <div className={styles.resources}>
-        {resources.map(({ title, name, url }, index) => (
+        {resources.map(({ title, url }, index) => (
           <ListTile
             // biome-ignore lint/suspicious/noArrayIndexKey: two files may bear the same name
             key={index}
             leading="download"
-            title={zvSentence(plainText(title) || plainText(name) || 'فایل محصول')}
+            title={zvSentence(title || 'فایل محصول')}
             trailing={<Icon name="chevron_right" size={18} />}
-            onPress={() => void onOpen(textForm(url))}
+            onPress={() => void onOpen(url)}
           />
         ))}
       </div>

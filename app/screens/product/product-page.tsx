@@ -102,10 +102,10 @@ interface HeadProps {
 
 function Head({ screen, page, product, parent, tablet }: HeadProps) {
   const { condition } = product;
-  const isResolved = product.json.content_presentation_resolved === true;
   // A list does not know it. It has its room from the beginning, so that it does not push away what is read below.
   const isAwaited = useOnArrival(useHub((hub) => hub.productDetail(parent.id) === undefined));
-  const summary = isResolved ? product.summary.trim() : product.summary.trim() || parent.summary.trim();
+  const own = product.summary.trim();
+  const summary = own === '' && !product.hasResolvedPresentation ? parent.summary.trim() : own;
   return (
     <>
       {product.partNumber !== '' && <ZvPartNumber product={product} />}

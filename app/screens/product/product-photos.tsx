@@ -51,11 +51,10 @@ export function ProductPhotos({
 
 /** Whose photos a page shows: a model without photos of its own has those of its family. */
 function photoProductOf(product: Product, parent: Product): Product {
-  const { content_presentation_resolved: isResolved, photo_status: status } = product.json;
   const speaksForItself =
-    isResolved === true ||
+    product.hasResolvedPresentation ||
     product.confirmedMissingPhoto ||
-    status === 'temporarily_unavailable' ||
+    product.photoStatus === 'temporarily_unavailable' ||
     product.images.length > 0 ||
     parent.images.length === 0;
   return speaksForItself ? product : parent;

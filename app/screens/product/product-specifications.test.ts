@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
-import { specificationsOf, specificationValues } from './product-specifications.ts';
+import { specificationsOf } from './product-specifications.ts';
 
 const color = {
   name: 'رنگ',
@@ -26,9 +26,7 @@ const family = new Product({
 
 function shown(json: JsonObject): string[] {
   const product = new Product(json);
-  return specificationsOf(product, family).map(
-    (row) => `${row.name}: ${specificationValues(row).join(', ')}`,
-  );
+  return specificationsOf(product, family).map(({ name, values }) => `${name}: ${values.join(', ')}`);
 }
 
 test.each<[string, JsonObject, string[]]>([

@@ -2,8 +2,21 @@ import { intValue, type JsonObject, objectList, objectMap, textForm } from '../.
 import { plainText } from '../../base/plain-text.ts';
 import type { Product } from '../../domain/product.ts';
 
-/** The attributes of a product as the shop gives them; a model has the one value of each that makes it this model. */
-export function specificationsOf(product: Product, parent: Product): readonly JsonObject[] {
+/** What the shopper reads of an attribute. */
+export interface Specification {
+  readonly name: string;
+  readonly values: readonly string[];
+}
+
+/** The attributes of a product; a model has the one value of each that makes it this model. */
+export function specificationsOf(product: Product, parent: Product): readonly Specification[] {
+  return attributesOf(product, parent).map((attribute) => ({
+    name: plainText(attribute.name),
+    values: valuesOf(attribute),
+  }));
+}
+
+function attributesOf(product: Product, parent: Product): readonly JsonObject[] {
   if (product.id === parent.id) return parent.attributes;
   const specifications = new Map<string, JsonObject>();
   const varying = parent.attributes.filter(({ variation }) => variation === true);
@@ -20,8 +33,7 @@ export function specificationsOf(product: Product, parent: Product): readonly Js
   return [...specifications.values()];
 }
 
-/** The values of an attribute, as the shopper reads them. */
-export function specificationValues({ terms, options }: JsonObject): readonly string[] {
+function valuesOf({ terms, options }: JsonObject): readonly string[] {
   const names = objectList(terms).map(({ name }) => plainText(name));
   return names.length === 0 && Array.isArray(options) ? options.map(plainText) : names;
 }

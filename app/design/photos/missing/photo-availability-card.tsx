@@ -109,6 +109,6 @@ export function ZvPhotoAvailability({
 function messageOf(state: PhotoAvailabilityState, product: Product): string {
   if (state.isChecking) return 'در حال بررسی عکس…';
   if (state.isRefused) return 'عکس در دسترس نیست';
-  const isKnown = state.hasAsked || (product.json.photo_status ?? null) !== null;
+  const isKnown = state.hasAsked || product.photoStatus !== '';
   return isKnown ? 'دریافت عکس ممکن نشد' : 'عکس هنوز آماده نیست';
 }

@@ -77,8 +77,7 @@ export class InlineGalleryState extends ChangeNotifier {
     let fresh: readonly ProductImage[] = product.images;
     if (!hasChosenModel) {
       const isSameProduct = product.id === before.product.id;
-      if (isSameProduct && fresh.length === 0 && product.json.photo_status === 'temporarily_unavailable')
-        return;
+      if (isSameProduct && fresh.length === 0 && product.photoStatus === 'temporarily_unavailable') return;
       if (generation === before.generation || fresh.length === 0) {
         fresh = reconcileVisibleProductPhotos(this.images, fresh, (image) => photoStage(image) !== undefined);
       }

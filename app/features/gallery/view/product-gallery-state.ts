@@ -268,7 +268,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
       next.images,
       (image) => photoStage(image) !== undefined,
     );
-    const refresh = next.json.pinout_applicability !== before.json.pinout_applicability;
+    const refresh = next.pinoutApplicability !== before.pinoutApplicability;
     if (!sameItems(fresh, this.images)) {
       this._take(fresh, this._index);
     } else if (next === before) {

@@ -15,7 +15,7 @@ export function TilePhoto({ product, selecting, spotlight = false }: TilePhotoPr
   const hub = useAppState();
   const photoStage = usePhotoStage(product.id);
   if (product.confirmedMissingPhoto) return <TileMissingPhoto {...{ product, selecting }} />;
-  if (!product.cardImage && product.json.photo_status === 'temporarily_unavailable') {
+  if (!product.cardImage && product.photoStatus === 'temporarily_unavailable') {
     return (
       <ZvPhotoAvailability
         key={product.id}

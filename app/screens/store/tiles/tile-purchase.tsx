@@ -1,6 +1,5 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { PageContext } from '../../../app-state/page-context.ts';
-import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
 import { ZvQuantity } from '../../../design/product/quantity.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -50,7 +49,7 @@ export function TilePurchase({ product, context, room, width, onOpen, onModels }
           expand
           quantity={quantity}
           name={product.name}
-          max={parseInteger(textForm(product.json.stock_quantity))}
+          max={product.stockQuantity}
           onChanged={(next) => void hub.setQuantity(product, next)}
         />
       ) : (
