@@ -100,7 +100,7 @@ test('the display name counts only beside a known condition and with something t
 });
 
 test('files are named by their title, else by their name, and some shops call them documents', () => {
-  const files = [
+  const files: JsonObject[] = [
     { title: 'A &amp; B', name: 'a.pdf', url: '/a' },
     { title: '', name: 'b.pdf' },
   ];
