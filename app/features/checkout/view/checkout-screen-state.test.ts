@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
+import type { PageContext } from '../../../app-state/page-context.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../../base/json.ts';
@@ -42,7 +43,13 @@ afterEach(() => {
   return scene.close();
 });
 
-function openPage(context = scene.context): CheckoutScreenState {
+/** The context of the checkout, which opens other pages over itself; that of the scene belongs to the store below. */
+function checkoutContext(): PageContext {
+  const isCurrent = { get: () => scene.stack.top.name === '/checkout/' };
+  return Object.create(scene.context, { isCurrent });
+}
+
+function openPage(context = checkoutContext()): CheckoutScreenState {
   return new CheckoutScreenState({
     hub: scene.hub,
     context,
