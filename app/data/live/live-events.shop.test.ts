@@ -109,6 +109,8 @@ test('favourites and viewed products follow the account to another phone, also t
 
 test('a phone that was off for too long is told to read everything again', async () => {
   const phone = await newPhone();
+  publish('order.updated', 'wp-panel:1');
+  await until(() => expect(phone.run.heard).toEqual(['order.updated'])); // now it knows how far it has listened
   phone.run.end();
   for (let event = 0; event <= 1000; event++) shop.shop.events.publish('catalog.updated');
   const { heard } = await phone.restart();
@@ -130,8 +132,10 @@ test('shoppers at the same product see each other, over the websocket and withou
   const [first, second] = [await newPhone(), await newPhone()];
   const { ordinary } = shop.examples;
   const seen = ({ run }: Phone) => run.presence.counts?.total;
+  const told = vi.spyOn(first.run.presence, 'observe');
   first.run.presence.present(first, ordinary);
   await until(() => expect(seen(first)).toBe(1));
+  await until(() => expect(told).toHaveBeenCalled()); // before the clock goes on: of equal times only the first counts
   await clock.advance(5);
   second.run.presence.present(second, ordinary);
   await until(() => expect([seen(first), seen(second)]).toEqual([2, 2]));
