@@ -40,6 +40,7 @@ export async function downloadPackage(download: PackageDownload): Promise<void> 
   if (answer.statusCode !== 200 && offset === 0) throw new HostError('download_unavailable');
   await using file = await open(path, offset > 0 ? 'r+' : 'w', 0o600);
   await file.truncate(offset);
+  signal.throwIfAborted();
   download.onBegin(offset, answer.headers.etag ?? null);
   const began = performance.now();
   let received = offset;
@@ -47,6 +48,7 @@ export async function downloadPackage(download: PackageDownload): Promise<void> 
     signal.throwIfAborted();
     if (received + chunk.length > candidate.bytes) throw new HostError('apk_invalid');
     await file.write(chunk, 0, chunk.length, received);
+    signal.throwIfAborted();
     received += chunk.length;
     const took = performance.now() - began;
     const early = Math.max(0, ((received - offset) / download.bytesPerSecond()) * 1000 - took);
