@@ -118,7 +118,8 @@ test('a shopper comes, looks around, signs in, loses the network and comes back'
   expect(hub.setQuantity(product, 1)).toBe(true);
   const file = sample.shop.catalog.list.flatMap(productFiles).find(({ name }) => name?.endsWith('.zip'));
   const download = await hub.transfers.enqueue('sketch.zip', file?.url ?? '');
-  await expect.poll(() => download.status).toBe('failed');
+  await hub.transfers.resume(download.id); // joins the attempt that is under way
+  expect(download.status).toBe('failed');
   phone.host.network.online = true;
   expect(await hub.retryConnection()).toBe('refreshed');
   expect(hub.offline).toBe(false);

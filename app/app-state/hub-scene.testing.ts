@@ -94,6 +94,7 @@ export class HubScene implements Sockets {
       ...phone,
       http: this.shop,
       sockets: this,
+      files: this._calls.watch(phone.files),
       preferences: this._calls.watch(phone.preferences),
       databases: this._calls.watch(phone.databases),
       secureStore: this._calls.watch(phone.secureStore),

@@ -133,7 +133,7 @@ test('whatever happens, the list and every price in sight are right in a while, 
     const { scene } = history;
     scene.see(7);
     void scene.state.initialize();
-    await scene.clock.advance(3000);
+    await scene.settle(3000);
     for (const { step, which, pause } of happenings) {
       void steps[step]?.(history, which);
       await scene.clock.advance(pause);
