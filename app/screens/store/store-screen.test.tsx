@@ -81,7 +81,11 @@ test('products stay where they are when those of the shop take the place of the 
   hub.notifyListeners();
   await expect.element(note).not.toBeVisible();
   expect(place()).toBe(below);
-  await hub.refresh(hub.query.copyWith({ search: 'esp32' }));
+  const { query } = hub;
+  await hub.refresh(query.copyWith({ search: 'esp32' }));
+  await expect.element(note).not.toBeInTheDocument();
+  await hub.refresh(query);
+  await expect.element(screen.getByRole('heading', { name: 'همه محصولات' })).toBeVisible();
   await expect.element(note).not.toBeInTheDocument();
 });
 

@@ -9,7 +9,8 @@ export function ListNote({ text, className }: { text: string | false; className:
   const { key } = useHub(({ query }) => query);
   const said = useRef<{ readonly key: string; readonly text: string }>(undefined);
   if (text) said.current = { key, text };
-  if (said.current?.key !== key) return null;
+  else if (said.current?.key !== key) said.current = undefined;
+  if (!said.current) return null;
   return (
     <p className={className} style={text ? undefined : { visibility: 'hidden' }}>
       {said.current.text}
