@@ -31,7 +31,7 @@ export async function addProductsToCart(
 
   const toast = ZvToast.show(root, 'در حال به‌روزرسانی سبد خرید…', { kind: 'loading', key: 'cart-add' });
   // The first tile does not wait for the words about what comes of it.
-  const words = import('./cart-outcome.ts');
+  const words = import('./tell-cart-outcome.ts');
   await hub.auth.restoreIfNeeded();
   const session = hub.auth.sessionIdentity;
   await hub.syncCart().catch(() => undefined); // the cart itself says what is left to do
