@@ -1,12 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../app/base/json.ts';
+import { editableKeys } from '../../app/features/addresses/saved-address.ts';
 import { faultOf } from './address-schema.ts';
 import type { AnsweredRequests } from './answered-requests.ts';
 import { sampleAddresses } from './sample-addresses.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
-
-/** Every address of a book has these texts, if only empty ones. */
-const textKeys = ['label', 'country', 'state', 'city', 'address_1', 'address_2', 'postcode'];
 
 export type AddressWrite =
   | { readonly kind: 'add'; readonly base: JsonValue; readonly address: JsonObject }
@@ -189,10 +187,10 @@ export class AddressBooks {
   }
 }
 
-/** What is stored of an address: all its texts, and its point. */
+/** What is stored of an address: all its texts, if only empty ones, and its point. */
 function checked(changes: JsonObject, known: JsonObject): JsonObject {
   const address: JsonObject = {};
-  for (const key of textKeys) address[key] = changes[key] ?? known[key] ?? '';
+  for (const key of editableKeys) address[key] = changes[key] ?? known[key] ?? '';
   address.location = (Object.hasOwn(changes, 'location') ? changes.location : known.location) ?? null;
   const fault = faultOf(address);
   if (fault) throw new Refused(fault);
