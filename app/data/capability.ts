@@ -1,4 +1,4 @@
-/** Feature flags: all that a shop may offer, by their names in the bootstrap. */
+/** Feature flags: all that a shop may offer, by their names in the bootstrap. The sample shop's routes `offer` them. */
 export type Capability =
   | 'account_events'
   | 'account_events_sse'

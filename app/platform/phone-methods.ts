@@ -4,9 +4,9 @@ import type { JsonObject } from '../base/json.ts';
  * What phone and page ask of each other by name, beside the services of `contract.ts`. An argument and an answer are
  * what a sound end sends: whoever gets one reads it like anything else from outside. Nothing travels as null.
  *
- * A phone may lack a channel or a method; the call then ends with "no handler", and the application does without. It
- * needs `getDistributionContext` to start, and `recordNativeOtpWitness` to sign anybody in by phone number. What is lost
- * without the others stands beside them.
+ * A phone may lack a channel or a method; the call then ends with "no handler", `askPhone` gives nothing, and the
+ * application does without. It needs `getDistributionContext` to start, and `recordNativeOtpWitness` to sign anybody in
+ * by phone number. What is lost without the others stands beside them.
  */
 export interface PhoneMethods {
   'zelvora/platform': PlatformMethods;

@@ -1,6 +1,6 @@
 import type { JsonValue } from '../../base/json.ts';
 
-/** The kinds of events about the catalog, which are the same for everybody. */
+/** The kinds of events about the catalog, the same for everybody. `CatalogChange` says what follows from each. */
 export const catalogEventKinds: ReadonlySet<string> = new Set([
   'currency.updated',
   'search.invalidated',
