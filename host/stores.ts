@@ -91,7 +91,7 @@ export class Stores {
     const damaged = stored.filter((secret) => !opens(secret));
     if (damaged.length === 0) return;
     const copies = this._file.readCopy(query) as Secret[];
-    // With the bit in its key, the value still opens under the key that the copy has.
+    // If the damage is in its key, the value still opens under the key that the copy has.
     const mended = damaged.flatMap(({ key, value }) =>
       copies.map((copy) => (copy.key === key ? copy : { key: copy.key, value })).filter(opens),
     );

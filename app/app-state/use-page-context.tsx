@@ -7,7 +7,7 @@ import { useRouteOfPage } from './hub-scope.tsx';
 import type { PageContext } from './page-context.ts';
 import { Pages } from './pages.ts';
 
-/** What acts on behalf of a page asks for. It stays valid as long as the page does, whichever view has asked. */
+/** The page on which a view stands, for whatever is done on its behalf. Valid as long as the page is. */
 export function usePageContext(): PageContext {
   const route = use(RouteContext);
   const toasts = use(ToastsContext);

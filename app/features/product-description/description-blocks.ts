@@ -37,7 +37,7 @@ const frames = new Set(['p', 'div', 'section', 'article', 'main', 'li', 'figure'
 
 class BlockReader {
   private readonly _links: LinkRules;
-  /** So many places are left for cells. Even rows never need more: of a description, 10,000 elements are read. */
+  /** How many more places the tables may have. Even rows never need more: only 10,000 elements are read. */
   private _places = 10_000;
 
   constructor(links: LinkRules) {

@@ -4,8 +4,8 @@ import { swallowClick } from './swallow-click.ts';
 const slack = 6;
 
 /**
- * Drag to scroll, sideways, for a mouse. A drag is no click. `onEnd` is told when the mouse lets go. Returns the function
- * that stops it.
+ * Drag to scroll, sideways, for a mouse. A drag is no click. `onEnd` is told when the mouse lets go. Returns the
+ * function that stops it.
  */
 export function dragByMouse(element: HTMLElement, onEnd?: () => void): () => void {
   let drag: AbortController | undefined;

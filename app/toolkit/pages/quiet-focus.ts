@@ -1,7 +1,7 @@
 /**
  * Hides the focus ring from those who write with the phone's keyboard: when Enter has confirmed a text, the control
- * that gets the focus back looks as after a tap. With the next key the ring is there. Returns the
- * function that ends it.
+ * that gets the focus back looks as after a tap. With the next key the ring is there. Returns the function that
+ * ends it.
  */
 export function quietFocus(): () => void {
   let goesByKeys = true;
