@@ -1,4 +1,4 @@
-import { intValue, type JsonObject, objectList, textForm } from '../../base/json.ts';
+import { intValue, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 
 /** A message of a conversation, parsed from the shop's JSON. What is missing there is empty. */
 export class SupportMessage {
@@ -8,7 +8,7 @@ export class SupportMessage {
   /** The shopper has written it, not the support. */
   readonly isMine: boolean;
   /** For `messageDate`. */
-  readonly createdAt: string;
+  readonly createdAt: JsonValue | undefined;
   /** As the shop has sent it. */
   readonly json: JsonObject;
 
@@ -16,7 +16,7 @@ export class SupportMessage {
     this.id = intValue(json.id);
     this.body = textForm(json.body);
     this.isMine = json.sender_role === 'customer';
-    this.createdAt = textForm(json.created_at);
+    this.createdAt = json.created_at;
     this.json = json;
   }
 

@@ -1,4 +1,4 @@
-import { intValue, isFilledObject, type JsonObject, textForm } from '../../base/json.ts';
+import { intValue, isFilledObject, type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { SupportMessage } from './support-message.ts';
 
@@ -14,7 +14,7 @@ export class Ticket {
   readonly unreadCount: number;
   readonly lastMessage: string;
   /** For `messageDate`. */
-  readonly updatedAt: string;
+  readonly updatedAt: JsonValue | undefined;
   /** The question with which it began, as a message like the others. */
   readonly opening: SupportMessage | undefined;
   /** As the shop has sent it. */
@@ -28,7 +28,7 @@ export class Ticket {
     this.isClosed = this.status === 'closed';
     this.unreadCount = typeof unread === 'number' ? Math.trunc(unread) : 0;
     this.lastMessage = plainText(json.last_message);
-    this.updatedAt = textForm(json.updated_at);
+    this.updatedAt = json.updated_at;
     const opening = new SupportMessage({ ...json, id: 0, sender_role: 'customer' });
     this.opening = opening.body.trim() === '' ? undefined : opening;
     this.json = json;
