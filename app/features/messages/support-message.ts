@@ -1,4 +1,5 @@
-import { intValue, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { intValue, type JsonObject, objectList, textForm } from '../../base/json.ts';
 
 /** A message of a conversation, parsed from the shop's JSON. What is missing there is empty. */
 export class SupportMessage {
@@ -7,8 +8,8 @@ export class SupportMessage {
   readonly body: string;
   /** The shopper has written it, not the support. */
   readonly isMine: boolean;
-  /** For `messageDate`. */
-  readonly createdAt: JsonValue | undefined;
+  /** Milliseconds since 1970. */
+  readonly createdAt: number | undefined;
   /** As the shop has sent it. */
   readonly json: JsonObject;
 
@@ -16,7 +17,7 @@ export class SupportMessage {
     this.id = intValue(json.id);
     this.body = textForm(json.body);
     this.isMine = json.sender_role === 'customer';
-    this.createdAt = json.created_at;
+    this.createdAt = parseInstant(json.created_at);
     this.json = json;
   }
 

@@ -1,4 +1,5 @@
-import { intValue, isFilledObject, type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { intValue, isFilledObject, type JsonObject, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { SupportMessage } from './support-message.ts';
 
@@ -13,8 +14,8 @@ export class Ticket {
   /** How many answers the shopper has yet to read. */
   readonly unreadCount: number;
   readonly lastMessage: string;
-  /** For `messageDate`. */
-  readonly updatedAt: JsonValue | undefined;
+  /** Milliseconds since 1970. */
+  readonly updatedAt: number | undefined;
   /** The question with which it began, as a message like the others. */
   readonly opening: SupportMessage | undefined;
   /** As the shop has sent it. */
@@ -28,7 +29,7 @@ export class Ticket {
     this.isClosed = this.status === 'closed';
     this.unreadCount = typeof unread === 'number' ? Math.trunc(unread) : 0;
     this.lastMessage = plainText(json.last_message);
-    this.updatedAt = json.updated_at;
+    this.updatedAt = parseInstant(json.updated_at);
     const opening = new SupportMessage({ ...json, id: 0, sender_role: 'customer' });
     this.opening = opening.body.trim() === '' ? undefined : opening;
     this.json = json;
