@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { productFiles } from '../../sample-shop/catalog/product-files.ts';
@@ -14,17 +14,18 @@ import type { AppState } from './app-state.ts';
 import { WholeAppState } from './whole-app-state.testing.ts';
 
 const clock = new FakeClock();
-const folder = mkdtempSync(join(tmpdir(), 'zelvora-run-'));
 const shopper = '+989120000001';
+let folder: string;
 let sample: SampleShop;
 let phone: TestPlatform;
 let repository: StoreRepository;
 let hub: AppState;
 
-beforeAll(async () => {
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'zelvora-run-'));
   sample = await startSampleShop({ products: 300, clock });
 });
-afterAll(async () => {
+afterEach(async () => {
   await stop();
   await sample.close();
   rmSync(folder, { recursive: true, force: true });

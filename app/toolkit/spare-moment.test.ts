@@ -10,7 +10,9 @@ test('work that nobody waits for waits for the shopper, but not for ever', async
     await spareMoment();
     steps++;
   };
-  await work();
+  const first = work();
+  await vi.advanceTimersByTimeAsync(15_010);
+  await first;
   expect(steps).toBe(1);
 
   noteMovement();

@@ -731,6 +731,17 @@ describe('looking for the shop again', () => {
     expect([scene.state.offline, priceOf(1)]).toEqual([false, 5]);
   });
 
+  test('finds it, although the catalog changes with every answer', async () => {
+    const { hub, state } = scene;
+    const products = hub.repository.products.bind(hub.repository);
+    vi.spyOn(hub.repository, 'products').mockImplementation(async (...asked) => {
+      const page = await products(...asked);
+      hub.changes.suspectAll();
+      return page;
+    });
+    expect([await state.retryConnection(), state.offline]).toEqual(['refreshed', false]);
+  });
+
   test('ends when the shopper has moved on', async () => {
     const outcome = scene.state.retryConnection();
     void scene.state.refresh(new CatalogQuery({ search: 'Board 2' }));

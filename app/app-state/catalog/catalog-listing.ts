@@ -69,6 +69,12 @@ export class CatalogListing {
     return this._replacedAt?.isCatalogCurrent === true && this._replacedAt.isRequestCurrent;
   }
 
+  /** All of it was read at that moment or later, and the shop has not been missed since. */
+  isReadSince({ generation }: CatalogMoment): boolean {
+    const at = this._replacedAt;
+    return at?.isRequestCurrent === true && at.generation >= generation && !this._state.offline;
+  }
+
   /** The rows, and while the next page is on its way those that are known of it. */
   get visibleProducts(): readonly Product[] {
     const { products, previewProducts, loadingMore } = this._state;

@@ -87,14 +87,15 @@ export class ConnectionRetry {
     live.disconnect();
     live.connect();
     await Promise.all([this._readBootstrap(isCurrent), this._readScreen()]);
-    const isFresh = () => listing.isFresh && watchedPage.isFresh;
+    // What has changed since then is read like every change: the shop is there.
+    const isFound = () => listing.isReadSince(moment) && watchedPage.isFresh;
     // With the new connection everything counts as changed, also what was read a moment before. A weak line loses a page.
     const isWorthIt = !moment.isCatalogCurrent || !listing.state.offline;
-    if (isCurrent() && !isFresh() && isWorthIt) await this._readScreen();
+    if (isCurrent() && !isFound() && isWorthIt) await this._readScreen();
     if (!isCurrent()) return 'superseded';
     replica.schedule(replicaDelay);
-    listing.connectionChecked(isFresh());
-    return isFresh() ? 'refreshed' : 'stillOffline';
+    listing.connectionChecked(isFound());
+    return isFound() ? 'refreshed' : 'stillOffline';
   }
 
   private async _readScreen(): Promise<void> {

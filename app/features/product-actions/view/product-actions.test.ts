@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import type { AppState } from '../../../app-state/app-state.ts';
 import type { PageContext } from '../../../app-state/page-context.ts';
@@ -23,16 +23,15 @@ let stack: PageStackController;
 let toasts: ToastPresenter;
 let context: PageContext;
 
-beforeAll(async () => {
-  sample = await startSampleShop({ products: 60, clock });
-});
-afterAll(() => sample.close());
-
 beforeEach(async () => {
+  sample = await startSampleShop({ products: 60, clock });
   scene = await ShopperScene.open(sample, clock);
   ({ hub, stack, toasts, context } = scene);
 });
-afterEach(() => scene.close());
+afterEach(async () => {
+  await scene.close();
+  await sample.close();
+});
 
 const signIn = (shopper?: string) => scene.signIn(shopper);
 const until = (isSo: () => boolean) => scene.until(isSo);
