@@ -1,3 +1,4 @@
+import { validateHeaderValue } from 'node:http';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { productDetail } from '../../sample-shop/catalog/product-json.ts';
 import { ConnectionError } from '../base/errors.ts';
@@ -502,6 +503,28 @@ describe('a cart that the shop has forgotten', () => {
       return ask();
     };
   }
+
+  test.each(['guest', 'account'])(
+    'and one whose name no header can carry are begun anew: %s',
+    async (owner) => {
+      if (owner === 'guest') await phone.cart.initialize();
+      else await phone.open();
+      phone.set(first, 2);
+      await phone.clock.advance(450);
+      const body = { items: [{ id: first, quantity: 2 }], cart_token: 'a\0' };
+      phone.shop.faults.plan('/app-api/cart', { kind: 'refuse', status: 200, body }, 1);
+      phone.onRequest = (_, ask) => {
+        validateHeaderValue('X-Zelvora-Cart', phone.requests.at(-1)?.headers['X-Zelvora-Cart'] ?? '');
+        return ask();
+      };
+      await phone.cart.sync();
+      phone.set(second, 1);
+      await phone.clock.advance(450);
+      if (owner === 'guest') await phone.signIn();
+      await phone.cart.sync();
+      expect(phone.atShop).toEqual({ [first]: 2, [second]: 1 });
+    },
+  );
 
   test.each([404, 410])('of a guest is whole again after one pass (%i)', async (status) => {
     await phone.cart.initialize();

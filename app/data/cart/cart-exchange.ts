@@ -228,6 +228,9 @@ export class CartExchange {
   }
 }
 
+/** A name that no header can carry is that of a cart which nobody can ask for: it counts as forgotten. */
 function tokenHeader(token: string | undefined): Record<string, string> {
-  return token ? { 'X-Zelvora-Cart': token } : {};
+  if (!token) return {};
+  if (/[^\t\x20-\x7e\x80-\xff]/.test(token)) throw new AuthFailure(404, 'سبد پیدا نشد.');
+  return { 'X-Zelvora-Cart': token };
 }
