@@ -27,6 +27,8 @@ export class ToastPresenter extends ChangeNotifier {
   private _timer: Timer | undefined;
   private _isForeground = true;
   private _isDrawn = false;
+  /** The present message has had its time. */
+  private _isDue = false;
   /** What the phone may be showing of ours, the newest last. */
   private _tokens: readonly number[] = [];
 
@@ -103,9 +105,10 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   private _changed(isCurrent: boolean): void {
+    const { current } = this._notices;
     if (isCurrent) this._showCurrent();
-    // What has waited for its button makes room for the next one.
-    else if (!this._timer) this._startTimer();
+    // What only waits for its button makes room for the next one.
+    else if (this._isDue && current) this.dismiss(current.id);
     this.notifyListeners();
   }
 
@@ -116,21 +119,24 @@ export class ToastPresenter extends ChangeNotifier {
 
   private _startTimer(): void {
     this._timer?.cancel();
-    this._timer = undefined;
+    this._isDue = false;
     const notice = this._notices.current;
     if (!notice || !this._isForeground || this._heldBy.size > 0 || notice.kind === 'loading') return;
     const { id, kind, text, action } = notice;
     // Who listens to the screen needs time to reach the button.
     const isReachedLate = this._device?.settings.accessibleNavigation === true;
-    if (action && isReachedLate && !this._notices.hasMore) return;
     const isLong = action !== undefined || kind === 'error' || text.length > 85;
-    this._timer = this._clock.after(isLong ? longDuration : duration, () => this.dismiss(id));
+    this._timer = this._clock.after(isLong ? longDuration : duration, () => {
+      this._isDue = true;
+      if (!action || !isReachedLate || this._notices.hasMore) this.dismiss(id);
+    });
   }
 
   private async _present(): Promise<void> {
     const notice = this._notices.current;
     if (!notice || !this._isForeground) {
-      this._isDrawn = false;
+      // A card stays where it is: whoever comes back has heard it.
+      this._isDrawn &&= notice !== undefined;
       this._dismissNative();
       return;
     }

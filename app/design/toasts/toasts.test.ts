@@ -168,11 +168,14 @@ test('whoever listens to the screen has all the time to reach a button, unless m
   show('حذف شد', { action: undo });
   await clock.advance(100_000);
   expect(toasts.card?.text).toBe('حذف شد');
-  show('ذخیره نشد', { kind: 'error' });
-  await clock.advance(6999);
-  expect(toasts.card?.text).toBe('حذف شد');
-  await clock.advance(1);
+  show('ذخیره نشد', { kind: 'error', action: undo });
+  await clock.advance(0);
   expect(toasts.card?.text).toBe('ذخیره نشد');
+  show('کپی شد');
+  await clock.advance(6999);
+  expect(toasts.card?.text).toBe('ذخیره نشد');
+  await clock.advance(1);
+  expect(toasts.card?.text).toBe('کپی شد');
 });
 
 test('the button works only while its page is on top', async () => {

@@ -24,14 +24,13 @@ function Page({ lend }: { lend: (context: ViewContext) => void }) {
 
 async function open({ around = (pages) => pages }: { around?: (pages: ReactNode) => ReactNode } = {}) {
   const clock = new FakeClock();
+  const device = new TestDevice();
   let context: ViewContext | undefined;
-  const { screen, stack } = await renderPage(
-    <Page lend={(lent) => (context = lent)} />,
-    new TestDevice(),
-    (pages) => around(<ZvToastHost clock={clock}>{pages}</ZvToastHost>),
+  const { screen, stack } = await renderPage(<Page lend={(lent) => (context = lent)} />, device, (pages) =>
+    around(<ZvToastHost clock={clock}>{pages}</ZvToastHost>),
   );
   const show = (text: string, options?: Options) => context && ZvToast.show(context, text, options);
-  return { screen, stack, clock, show };
+  return { screen, stack, clock, device, show };
 }
 
 test('messages follow each other, alike ones become one, and each goes in its time', async () => {
@@ -65,6 +64,18 @@ test('what a message offers is done only while its page is on top', async () => 
   await screen.getByRole('button', { name: 'بازگردانی' }).click();
   await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
   expect(done).toEqual(['یک']);
+});
+
+test('a window that has lost the focus for a moment says nothing again', async () => {
+  const { device, show } = await open();
+  const heard = listen();
+  show('به سبد افزوده شد.');
+  await expect.poll(() => heard).toEqual(['به سبد افزوده شد.']);
+  device.state = 'inactive';
+  await new Promise(requestAnimationFrame);
+  device.state = 'resumed';
+  await new Promise((done) => setTimeout(done, 400));
+  expect(heard).toEqual(['به سبد افزوده شد.']);
 });
 
 test('the same words are said again, and what is soon over is not said', async () => {
