@@ -131,6 +131,15 @@ test('the way on waits for the address book, so that nobody is told to choose to
   expect(page.step).toBe(1);
 });
 
+test('the address book is asked for together with the checkout', async () => {
+  for (const path of ['account/addresses', 'checkout'])
+    sample.shop.faults.plan(`GET /app-api/${path}`, { kind: 'delay', ms: 1500 }, 1);
+  const began = clock.monotonic();
+  void page.initialize();
+  await scene.until(() => page.selectedAddresses.size > 0);
+  expect(clock.monotonic() - began).toBeLessThan(3000);
+});
+
 test('an address book that got lost is read again once the shop is back', async () => {
   sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'refuse', status: 503 }, 2);
   await page.initialize();

@@ -7,6 +7,7 @@ import { needsPhone } from '../../account/view/needs-phone.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
 import { AddressMapConfig } from '../../addresses/address-map-config.ts';
 import type { SavedAddress } from '../../addresses/saved-address.ts';
+import type { SavedAddressList } from '../../addresses/saved-address-list.ts';
 import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts';
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
 import type { Order } from '../../orders/order.ts';
@@ -107,8 +108,9 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   async initialize(): Promise<void> {
+    const book = this._addresses.ask();
     await this.checkout.initialize();
-    await this._readBook();
+    await this._readBook(book);
   }
 
   /** Asks again for what could not be read, without a word until it is there. */
@@ -245,8 +247,8 @@ export class CheckoutScreenState extends ChangeNotifier {
     this.checkout.choose({ addressLocations: { ...addressLocations, [role]: point } });
   }
 
-  private async _readBook(): Promise<void> {
-    await this._addresses.read();
+  private async _readBook(book?: Promise<SavedAddressList>): Promise<void> {
+    await this._addresses.read(book);
     this.notifyListeners();
   }
 

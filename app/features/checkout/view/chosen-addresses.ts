@@ -52,18 +52,31 @@ export class ChosenAddresses {
   }
 
   /** Brings the choices in line with the book as it is now. Without the book they stay as they are. */
-  async read(): Promise<void> {
+  async read(asked?: Promise<SavedAddressList>): Promise<void> {
     const { _hub: hub, _checkout: checkout } = this;
     const isWanted = checkout.isLoaded && !checkout.operation;
     if (!isWanted || !hub.capability('native_saved_addresses')) return;
     try {
       this.isCutOff = false;
-      const book = await new SavedAddressRepository(hub.auth, hub.platform.secureStore).list();
+      const book = await (asked ?? this._list());
       if (!checkout.disposed) this._match(book);
     } catch (error) {
       this.isCutOff = isPassing(error);
     }
     this.isAwaited = false;
+  }
+
+  /** Asks for the book while the checkout is on its way. */
+  ask(): Promise<SavedAddressList> | undefined {
+    if (!this._hub.capability('native_saved_addresses')) return undefined;
+    const book = this._list();
+    book.catch(() => undefined); // told by `read`, if anybody still wants it
+    return book;
+  }
+
+  private _list(): Promise<SavedAddressList> {
+    const { auth, platform } = this._hub;
+    return new SavedAddressRepository(auth, platform.secureStore).list();
   }
 
   private _match(book: SavedAddressList): void {
