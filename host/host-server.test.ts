@@ -165,8 +165,8 @@ test('nobody else gets through the door', async () => {
 test('another page may lead here, and can neither take nor start anything', async () => {
   const { port, server } = await startServer();
   const { search: key, host, pathname: place } = new URL(server.address());
-  const statuses = async (mode: string) => {
-    const headers = { Host: host, 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
+  const statuses = async (mode: string, site = 'cross-site') => {
+    const headers = { Host: host, 'Sec-Fetch-Site': site, 'Sec-Fetch-Mode': mode };
     const paths = ['', 'showcase.html', '__open-in-editor', '__open-in-editor/a.html'];
     // `fetch` keeps these headers to itself.
     const ask = (path: string) =>
@@ -179,6 +179,7 @@ test('another page may lead here, and can neither take nor start anything', asyn
   };
   expect(await statuses('navigate')).toEqual([200, 200, 403, 403]);
   expect(await statuses('no-cors')).toEqual([403, 403, 403, 403]);
+  expect(await statuses('no-cors', 'same-site')).toEqual([403, 403, 403, 403]);
 });
 
 test('the cookie with the key belongs to a name that no other page of this machine has', async () => {

@@ -7,6 +7,7 @@ import { Product } from '../domain/product.ts';
 import { CartScene } from './cart/cart-scene.testing.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartLine } from './cart-line.ts';
+import { AuthFailure } from './session/auth-failure.ts';
 
 let phone: CartScene;
 let first: number;
@@ -133,6 +134,22 @@ describe('when something breaks', () => {
     expect(phone.atShop).toEqual(Object.fromEntries(others.map((id) => [id, 1])));
     expect(phone.cart.checkoutReady).toBe(true);
   });
+
+  test.each([400, 413, 422])(
+    'a batch that is refused with %i goes back behind what waits',
+    async (status) => {
+      await phone.open();
+      const [strange = 0, ...others] = phone.onSale.slice(0, 45);
+      phone.onRequest = (_, ask) =>
+        JSON.stringify(phone.requests.at(-1)?.body ?? null).includes(`:${strange},`)
+          ? Promise.reject(new AuthFailure(status, 'no'))
+          : ask();
+      phone.set(strange, 1);
+      for (const id of others) phone.set(id, 1);
+      await phone.clock.advance(600_000);
+      expect(Object.keys(phone.atShop).length).toBeGreaterThan(0);
+    },
+  );
 
   test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
     await phone.open();

@@ -106,3 +106,20 @@ test('whatever fails, and in whatever order answers come, a list with nothing mi
     { numRuns: 2000 },
   );
 });
+
+test('a page in the middle that is read again does not set where the list goes on', async () => {
+  const list = new Entries();
+  list.shop = Array.from({ length: 12 }, (_, place) => ({ id: 12 - place, edition: 0 }));
+  const read = async (more: boolean, how?: 'kept') => {
+    void list.load({ more });
+    await list.answer(0, how);
+  };
+  for (const more of [false, true, false]) await read(more);
+  await read(true, 'kept');
+  await read(true);
+  void list.heal();
+  do await list.answer(0);
+  while (list.questions.length > 0);
+  void list.load({ more: true });
+  expect(list.questions.map(({ page }) => page)).toEqual([4]);
+});

@@ -70,6 +70,14 @@ describe('at the sample shop', () => {
     expect(phone.orders).toHaveLength(1);
   });
 
+  test('after a refusal the terms are accepted anew', async () => {
+    const checkout = await phone.openReview();
+    phone.shop.catalog.change(phone.product, { stock: 1 });
+    await checkout.submit();
+    expect([checkout.termsAccepted, await checkout.reviseRejected()]).toEqual([true, true]);
+    expect(checkout.termsAccepted).toBe(false);
+  });
+
   test('a refusal comes again until the shopper lets go of it, and leaves what she has chosen', async () => {
     const checkout = await phone.openReview();
     phone.shop.catalog.change(phone.product, { stock: 1 });
