@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError, TimeoutError } from '../../base/errors.ts';
+import { isOneOf } from '../../base/is-one-of.ts';
 import { isJsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { within } from '../../base/time-limit.ts';
@@ -180,7 +181,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
       if (this._requested.exists || this._installer.liesOver) return;
       await this._snapshot();
       const { status } = this;
-      const isUnderWay = ['queued', 'downloading', 'verifying', 'ready'].includes(status.phase);
+      const isUnderWay = isOneOf(status.phase, 'queued', 'downloading', 'verifying', 'ready');
       if (!isSamePackage(status.candidate, candidate) || !status.enabled || status.errorCode !== undefined)
         return;
       if (!isUnderWay) return;
@@ -402,7 +403,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
     this._pollTimer?.cancel();
     if (this.disposed || !this._foreground || !this._supported || this._visitCount === 0) return;
     const { candidate, verifiedReady, phase } = this.status;
-    const isAtRest = !candidate || verifiedReady || ['idle', 'paused', 'cancelled'].includes(phase);
+    const isAtRest = !candidate || verifiedReady || isOneOf(phase, 'idle', 'paused', 'cancelled');
     this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this._poll(isAtRest));
   }
 

@@ -1,3 +1,4 @@
+import { isOneOf } from '../../base/is-one-of.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { BackgroundUpdateStatus, UpdateCandidate } from './background-update-status.ts';
 
@@ -37,7 +38,7 @@ export class RequestedInstall {
       candidate.versionCode > installed &&
       (this._kept === wanted || this._kept === awaitingPermission + wanted) &&
       !isInvalidArtifact(status) &&
-      !['cancelled', 'paused', 'error'].includes(status.phase) &&
+      !isOneOf(status.phase, 'cancelled', 'paused', 'error') &&
       !(status.verifiedReady && status.errorCode !== undefined)
     );
   }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { isOneOf } from '../../base/is-one-of.ts';
 import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
@@ -22,7 +23,7 @@ export function useQuietChange<T>(
       change();
     };
     const look = () => {
-      if (['hidden', 'paused'].includes(device.state)) change();
+      if (isOneOf(device.state, 'hidden', 'paused')) change();
     };
     look(); // news arrive in the background, too
     device.addListener(look);

@@ -1,4 +1,5 @@
 import type { Listenable } from '../../base/change-notifier.ts';
+import { isOneOf } from '../../base/is-one-of.ts';
 import type { Place } from './view-place.ts';
 
 /**
@@ -14,7 +15,7 @@ export function whileSeen(
   let end: ReturnType<typeof begin>;
   const look = () => {
     const wasSeen = isSeen;
-    isSeen = !place.offstage && ['resumed', 'inactive'].includes(place.applicationState);
+    isSeen = !place.offstage && isOneOf(place.applicationState, 'resumed', 'inactive');
     if (isSeen === wasSeen) return;
     if (end) end();
     end = isSeen ? begin() : undefined;

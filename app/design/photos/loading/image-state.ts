@@ -1,5 +1,6 @@
 import { ChangeNotifier, type Listenable } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
+import { isOneOf } from '../../../base/is-one-of.ts';
 import type { DecodedPicture } from '../../../data/images/decoded-picture.ts';
 import { ImageLoadState } from '../../../data/images/image-load-state.ts';
 import type { Place } from '../../../toolkit/pages/view-place.ts';
@@ -107,9 +108,7 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
 
   /** A sharper picture is on its way to the one that can be seen. */
   get isSharpening(): boolean {
-    return (
-      this.isFullActive && this.hasContent && !['loading', 'ready', 'failed'].includes(this.status.phase)
-    );
+    return this.isFullActive && this.hasContent && !isOneOf(this.status.phase, 'loading', 'ready', 'failed');
   }
 
   /** The present attempt follows a failed one. */

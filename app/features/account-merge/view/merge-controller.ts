@@ -3,6 +3,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../../base/clock.ts';
 import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
+import { isOneOf } from '../../../base/is-one-of.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/uuid.ts';
 import { errorMessage } from '../../../data/error-message.ts';
@@ -346,7 +347,7 @@ export class MergeController extends ChangeNotifier {
   /** Notices when a proof or the plan runs out under the shopper's eyes. */
   private _watchProofExpiry(): void {
     this._proofTimer?.cancel();
-    if (this.pendingMerge || this.busy || !['review', 'proofRequired'].includes(this.phase)) return;
+    if (this.pendingMerge || this.busy || !isOneOf(this.phase, 'review', 'proofRequired')) return;
     const now = this._clock.now();
     const ends = [
       provenUntil(this._plan, 'google'),

@@ -1,4 +1,5 @@
 import { buildSettings } from '../../../base/build-settings.ts';
+import { isOneOf } from '../../../base/is-one-of.ts';
 import { isJsonObject } from '../../../base/json.ts';
 import type { UpdateCandidate } from '../background-update-status.ts';
 import { isVersionCode } from '../installed-app-version.ts';
@@ -13,7 +14,7 @@ const statuses = {
 export type ClientSupportStatus = (typeof statuses)[keyof typeof statuses];
 
 /** Whether the shop answers for builds of this kind. */
-export const hasClientSupport = ['direct', 'bazaar', 'myket'].includes(buildSettings.flavour);
+export const hasClientSupport = isOneOf(buildSettings.flavour, 'direct', 'bazaar', 'myket');
 
 /** Whether the shop supports the installed version: its answer, validated as a whole. */
 export class ClientSupportProjection {

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
+import { isOneOf } from '../../../base/is-one-of.ts';
 import type { ZvNativeFeedback } from '../../../design/native-feedback.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -105,7 +106,7 @@ export class UpdateScreenState extends ChangeNotifier {
   }
 
   get transferring(): boolean {
-    return this.manualActive || ['downloading', 'verifying', 'queued'].includes(this.status.phase);
+    return this.manualActive || isOneOf(this.status.phase, 'downloading', 'verifying', 'queued');
   }
 
   get isDirect(): boolean {
