@@ -2,6 +2,7 @@ import { latinDigits } from '../../base/digits.ts';
 import { intValue, isFilledObject, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
 import { knownAddressField } from './known-address-fields.ts';
+import { orderedAddressFields } from './ordered-address-fields.ts';
 
 export interface AddressOption {
   readonly value: string;
@@ -11,6 +12,8 @@ export interface AddressOption {
 /** Form field of an address, with its validation rules: from the shop's schema and by the address's country. */
 export class AddressField {
   readonly key: string;
+  /** With another one its control begins afresh: provinces belong to their country. */
+  readonly identity: string;
   readonly isIranian: boolean;
   readonly isPhone: boolean;
   readonly isEmail: boolean;
@@ -36,6 +39,7 @@ export class AddressField {
     const type = textForm(record.type);
     const known = knownAddressField(key);
     this.key = key;
+    this.identity = key === 'state' ? `state.${country}` : key;
     this.isIranian = country === 'IR';
     this.isPhone = type === 'tel' || known?.kind === 'phone';
     this.isEmail = type === 'email' || known?.kind === 'email';
@@ -50,6 +54,13 @@ export class AddressField {
     const length = intValue(record.max_length);
     this.maxLength = length >= 1 ? length : undefined;
     this.value = Object.hasOwn(values, key) ? textForm(values[key]) : '';
+  }
+
+  /** The fields that the shop asks for in its schema, in the order in which an address of this country is entered. */
+  static listOf(schema: unknown, values: Readonly<JsonObject>): readonly AddressField[] {
+    return orderedAddressFields(schema, textForm(values.country)).map(
+      (record) => new AddressField(record, values),
+    );
   }
 
   /** What is wrong with a text in this field, in Persian; nothing when it can be sent. */

@@ -1,21 +1,17 @@
 import { useState } from 'react';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { latinDigits } from '../../../base/digits.ts';
-import type { JsonObject } from '../../../base/json.ts';
 import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
 import { useFieldFault } from '../../../toolkit/controls/form.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { AddressField } from '../address-field.ts';
+import type { AddressField } from '../address-field.ts';
 import styles from './address-form-field.module.css';
 
 export interface AddressFormFieldProps {
-  /** The field as the shop describes it. */
-  readonly field: JsonObject;
-  /** The values of the whole address. */
-  readonly values: Readonly<JsonObject>;
+  readonly field: AddressField;
   readonly enabled: boolean;
   /** Puts a star after the name of a field that must be filled in. */
   readonly markRequired: boolean;
@@ -26,17 +22,14 @@ export interface AddressFormFieldProps {
 
 /**
  * Text input of an address field, or a select where the shop names the values. It is uncontrolled and keeps what it
- * holds until its `key` changes, so give it a new one when it must begin afresh.
+ * holds until its `key` changes: give it the field's `identity`.
  */
-export function AddressFormField({ field, values, ...rest }: AddressFormFieldProps) {
-  const described = new AddressField(field, values);
-  const Control = described.options.length > 0 ? OptionField : FreeField;
-  return <Control field={described} {...rest} />;
+export function AddressFormField(props: AddressFormFieldProps) {
+  const Control = props.field.options.length > 0 ? OptionField : FreeField;
+  return <Control {...props} />;
 }
 
-type ControlProps = Omit<AddressFormFieldProps, 'field' | 'values'> & { readonly field: AddressField };
-
-function OptionField({ field, enabled, markRequired, onChanged }: ControlProps) {
+function OptionField({ field, enabled, markRequired, onChanged }: AddressFormFieldProps) {
   const [chosen, setChosen] = useState(field.value);
   const isKnown = field.options.some(({ value }) => value === chosen);
   const fault = useFieldFault(() => field.validate(isKnown ? chosen : ''));
@@ -60,7 +53,7 @@ function OptionField({ field, enabled, markRequired, onChanged }: ControlProps) 
   );
 }
 
-function FreeField({ field, enabled, markRequired, onChanged, controller }: ControlProps) {
+function FreeField({ field, enabled, markRequired, onChanged, controller }: AddressFormFieldProps) {
   const [own] = useState(() => new ValueNotifier(firstText(field)));
   const holder = controller ?? own;
   const text = useListenable(holder, ({ value }) => value);

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -338,7 +337,7 @@ function Conflict({ state, conflict }: { state: AddressesState; conflict: Addres
 function Fields({ state }: { state: AddressesState }) {
   const { auth } = useAppState();
   const pages = usePages();
-  const { draft, saving, values, location, locations } = state;
+  const { draft, saving, location, locations } = state;
   const isOpen = !saving && draft?.ready === true;
   const pick = async () => {
     const session = auth.sessionIdentity;
@@ -347,14 +346,13 @@ function Fields({ state }: { state: AddressesState }) {
   };
   return (
     <>
-      {state.fields.map(({ identity, record, controller }) => (
+      {state.fields.map(({ identity, field, controller }) => (
         <AddressFormField
           key={identity}
-          field={record}
-          values={values}
+          field={field}
           enabled={isOpen}
           markRequired={false}
-          onChanged={(text) => state.change(textForm(record.key), text)}
+          onChanged={(text) => state.change(field.key, text)}
           {...(controller && { controller })}
         />
       ))}

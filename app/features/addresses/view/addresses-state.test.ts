@@ -59,7 +59,7 @@ test('what was changed is saved, and nothing else is sent', async () => {
 });
 
 test('a field with a choice begins afresh only when somebody else has changed it', async () => {
-  const identity = () => state.fields.find(({ record }) => record.key === 'country')?.identity;
+  const identity = () => state.fields.find(({ field }) => field.key === 'country')?.identity;
   const before = identity();
   state.change('country', 'TR');
   expect([identity(), state.values.country]).toEqual([before, 'TR']);
@@ -169,7 +169,7 @@ test('points are not sent where they can no longer be set', async () => {
 });
 
 test('a text that is given up is gone from its field, also when the account has never had that field', async () => {
-  const city = state.fields.find(({ record }) => record.key === 'city')?.controller;
+  const city = state.fields.find(({ field }) => field.key === 'city')?.controller;
   if (!city) throw new Error('There is no field for the city');
   city.value = 'کرج';
   state.change('city', 'کرج');
@@ -178,7 +178,7 @@ test('a text that is given up is gone from its field, also when the account has 
 });
 
 test('a number typed in Persian digits stays as it was typed', () => {
-  const phoneField = state.fields.find(({ record }) => record.key === 'phone')?.controller;
+  const phoneField = state.fields.find(({ field }) => field.key === 'phone')?.controller;
   if (!phoneField) throw new Error('There is no phone field');
   phoneField.value = '۰۹۱۲ ۳';
   const { revision } = phoneField;

@@ -1,7 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
 import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { errorMessage } from '../../../data/error-message.ts';
 import { isOvertaken, isPassing } from '../../../data/shop-failures.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
@@ -9,10 +8,10 @@ import type { Platform } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import type { AddressDraftController, AddressSection } from '../address-draft-controller.ts';
 import { AddressDrafts } from '../address-drafts.ts';
+import { AddressField } from '../address-field.ts';
 import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { locationKey, plainFields } from '../address-snapshot.ts';
-import { orderedAddressFields } from '../ordered-address-fields.ts';
 import { type AddressesPage, SectionSave } from './section-save.ts';
 import { type ShownAddressField, ShownAddressFields } from './shown-address-fields.ts';
 
@@ -167,8 +166,8 @@ export class AddressesState extends ChangeNotifier {
 
   labelOf(key: string): string {
     if (key === locationKey) return 'نقطه روی نقشه';
-    const field = orderedAddressFields(this._schema[this._section], '').find((known) => known.key === key);
-    return field ? plainText(field.label) : 'بخش نشانی';
+    const fields = AddressField.listOf(this._schema[this._section], {});
+    return fields.find((field) => field.key === key)?.label ?? 'بخش نشانی';
   }
 
   /** Asks the account, and brings both drafts in line with it. */

@@ -7,6 +7,7 @@ import { openHub } from '../../../screens/open-hub.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
+import { AddressField } from '../address-field.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { MapTiles } from '../map-tiles.ts';
 import { SavedAddress } from '../saved-address.ts';
@@ -125,8 +126,7 @@ test('a number that the phone fills in with its country fits once it is written 
   const screen = await render(
     <Form checks={new FormChecks()}>
       <AddressFormField
-        field={{ key: 'phone', label: 'تلفن', max_length: 11 }}
-        values={{}}
+        field={new AddressField({ key: 'phone', label: 'تلفن', max_length: 11 }, {})}
         enabled
         markRequired
         onChanged={(text) => reported.push(text)}

@@ -1,10 +1,10 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FormatError } from '../../../base/errors.ts';
-import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { isPassing } from '../../../data/shop-failures.ts';
 import { addressFailureMessage, isRefusedWrite } from '../address-failure.ts';
+import { AddressField } from '../address-field.ts';
 import type { AddressLocation } from '../address-location.ts';
-import { orderedAddressFields } from '../ordered-address-fields.ts';
 import { editableKeys, type SavedAddress } from '../saved-address.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
@@ -56,12 +56,12 @@ export class SavedAddressEditorState extends ChangeNotifier {
   }
 
   /** The fields of the form, the address's name last. */
-  get fields(): readonly JsonObject[] {
+  get fields(): readonly AddressField[] {
     const { fields, label } = this._schema ?? {};
-    const isEditable = ({ key }: JsonObject) => editableKeys.some((known) => known === key);
+    const isEditable = ({ key }: AddressField) => editableKeys.some((known) => known === key);
     return [
-      ...orderedAddressFields(fields, textForm(this._values.country)).filter(isEditable),
-      { key: 'label', ...objectMap(label) },
+      ...AddressField.listOf(fields, this._values).filter(isEditable),
+      new AddressField({ key: 'label', ...objectMap(label) }, this._values),
     ];
   }
 

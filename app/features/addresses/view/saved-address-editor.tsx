@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
-import { textForm } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -134,20 +133,15 @@ function Fields({
       />
       <h2 className={styles.title}>نشانی پستی</h2>
       <Form checks={checks} className={styles.fields}>
-        {state.fields.map((field) => {
-          const name = textForm(field.key);
-          const identity = name === 'state' ? `state.${state.values.country}` : name;
-          return (
-            <AddressFormField
-              key={`${edition}.${identity}`}
-              field={field}
-              values={state.values}
-              enabled={isOpen}
-              markRequired
-              onChanged={(text) => state.change(name, text)}
-            />
-          );
-        })}
+        {state.fields.map((field) => (
+          <AddressFormField
+            key={`${edition}.${field.identity}`}
+            field={field}
+            enabled={isOpen}
+            markRequired
+            onChanged={(text) => state.change(field.key, text)}
+          />
+        ))}
       </Form>
       {unsettled && (
         <p className={styles.error} role="alert">

@@ -4,7 +4,7 @@ import type { AuthController } from '../../sign-in/auth-controller.ts';
 import type { AddressDraftController } from '../address-draft-controller.ts';
 import type { AddressDraftSave } from '../address-draft-save.ts';
 import { addressInProfile } from '../address-drafts.ts';
-import { orderedAddressFields } from '../ordered-address-fields.ts';
+import { AddressField } from '../address-field.ts';
 
 /** Callbacks into the page while an address is saved. */
 export interface AddressesPage {
@@ -63,7 +63,7 @@ export class SectionSave {
     if (!save || !isActive()) return undefined;
     this._sent = save;
     const { changes, location, locationChanged } = save;
-    const known = orderedAddressFields(schema, '').map(({ key }) => key);
+    const known = AddressField.listOf(schema, {}).map(({ key }) => key);
     const isEditable = Object.keys(changes).every((key) => known.includes(key));
     if (!isEditable || (locationChanged && !locations)) {
       await draft.rejectSave(save).catch(() => undefined); // the draft tells

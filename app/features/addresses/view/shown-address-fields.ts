@@ -4,13 +4,12 @@ import { type JsonObject, type JsonValue, textForm } from '../../../base/json.ts
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import type { AddressSection } from '../address-draft-controller.ts';
 import { AddressField } from '../address-field.ts';
-import { orderedAddressFields } from '../ordered-address-fields.ts';
 
 /** A field of the form. */
 export interface ShownAddressField {
   /** A new one makes the control begin afresh. */
   readonly identity: string;
-  readonly record: JsonObject;
+  readonly field: AddressField;
   readonly controller: ValueNotifier<string> | undefined;
 }
 
@@ -29,16 +28,16 @@ export class ShownAddressFields {
   /** The fields that the shop asks for in a section, with these values in them. */
   of(section: AddressSection, schema: unknown, values: JsonObject): readonly ShownAddressField[] {
     const country = textForm(values.country);
-    return orderedAddressFields(schema, country).map((record) => {
-      const key = textForm(record.key);
-      const place = `address.${section}.${key}`;
-      if (new AddressField(record, values).options.length > 0) {
+    return AddressField.listOf(schema, values).map((field) => {
+      const { key } = field;
+      if (field.options.length > 0) {
         const edition = this._editionOf(`${section}.${key}`, textForm(values[key]));
         const owner = key === 'country' ? '' : country;
-        return { record, identity: `${place}.options.${owner}.${edition}`, controller: undefined };
+        const identity = `${section}.${key}.options.${owner}.${edition}`;
+        return { field, identity, controller: undefined };
       }
-      const identity = key === 'state' ? `${place}.${country}` : place;
-      return { record, identity, controller: this._controllerOf(section, key, values[key]) };
+      const identity = `${section}.${field.identity}`;
+      return { field, identity, controller: this._controllerOf(section, key, values[key]) };
     });
   }
 

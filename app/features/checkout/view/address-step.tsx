@@ -1,4 +1,4 @@
-import { type JsonObject, textForm } from '../../../base/json.ts';
+import type { JsonObject } from '../../../base/json.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -7,7 +7,6 @@ import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { AddressField } from '../../addresses/address-field.ts';
-import { orderedAddressFields } from '../../addresses/ordered-address-fields.ts';
 import { AddressFormField } from '../../addresses/view/address-form-field.tsx';
 import { AddressLocationCard } from '../../addresses/view/address-location-card.tsx';
 import styles from './address-step.module.css';
@@ -99,16 +98,14 @@ function RoomForAddress() {
 /** The fields of an address; with `isContact` those that describe the person. */
 function Fields({ state, of: role, isContact = false }: AddressProps & { isContact?: boolean }) {
   const { checkout } = state;
-  const values = checkout[role];
-  const country = textForm(values.country);
-  return orderedAddressFields(checkout.offer.schema[role], country).map((field) => {
-    const key = textForm(field.key);
+  const fields = AddressField.listOf(checkout.offer.schema[role], checkout[role]);
+  return fields.map((field) => {
+    const { key, identity } = field;
     if (contactKeys.includes(key) !== isContact) return null;
     return (
       <AddressFormField
-        key={key === 'state' ? `${role}.state.${country}` : `${role}.${key}`}
+        key={`${role}.${identity}`}
         field={field}
-        values={values}
         enabled={!checkout.busy}
         markRequired
         onChanged={(text) =>
@@ -132,9 +129,9 @@ function Location({ state, of: role }: AddressProps) {
 
 function Contact({ state }: StepProps) {
   const { billing, offer, busy } = state.checkout;
-  const fields = orderedAddressFields(offer.schema.billing, '')
-    .map((field) => new AddressField(field, billing))
-    .filter(({ key }) => contactKeys.includes(key));
+  const fields = AddressField.listOf(offer.schema.billing, billing).filter(({ key }) =>
+    contactKeys.includes(key),
+  );
   if (fields.length === 0) return null;
   const isMissing = fields.some(({ isRequired, value }) => isRequired && value.trim() === '');
   return (
