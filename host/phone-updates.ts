@@ -3,6 +3,7 @@ import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { parseExactJson } from '../app/base/exact-json.ts';
+import { isOneOf } from '../app/base/is-one-of.ts';
 import { isJsonObject, objectMap } from '../app/base/json.ts';
 import { collect } from '../app/data/response-body.ts';
 import {
@@ -354,7 +355,7 @@ export class PhoneUpdates {
   }
 
   private get _isUnderWay(): boolean {
-    return ['queued', 'downloading', 'verifying'].includes(this._kept.phase);
+    return isOneOf(this._kept.phase, 'queued', 'downloading', 'verifying');
   }
 
   /** A package is on its way or has come; asking for a newer one leaves it alone. */
@@ -364,7 +365,7 @@ export class PhoneUpdates {
 
   /** The shopper has stopped the download: only she begins it again. */
   private get _isStopped(): boolean {
-    return ['paused', 'cancelled'].includes(this._kept.phase);
+    return isOneOf(this._kept.phase, 'paused', 'cancelled');
   }
 
   /** Writes down what happens to the release that the service is working on. */

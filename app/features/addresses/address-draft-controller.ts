@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
+import { isOneOf } from '../../base/is-one-of.ts';
 import { isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
@@ -74,7 +75,7 @@ export class AddressDraftController extends ChangeNotifier {
 
   constructor({ isActive, owner, section, vault, clock = systemClock }: AddressDraftOptions) {
     super();
-    if (!(owner >= 1) || !['billing', 'shipping'].includes(section)) {
+    if (!(owner >= 1) || !isOneOf(section, 'billing', 'shipping')) {
       throw new ArgumentError('Invalid address draft scope');
     }
     this.owner = owner;

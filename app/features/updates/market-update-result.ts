@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { isOneOf } from '../../base/is-one-of.ts';
 import { isInteger, isJsonObject } from '../../base/json.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import type { InstallerMarket } from './distribution-policy.ts';
@@ -38,9 +39,9 @@ export class MarketUpdateResult {
     if (Object.hasOwn(answer, 'target_version_code')) {
       const { target_version_code: version } = answer;
       const isVersion = isInteger(version) && version >= 1 && version <= highestVersion;
-      if (!isVersion || market !== 'bazaar' || !['available', 'handoff'].includes(state)) throw invalid();
+      if (!isVersion || market !== 'bazaar' || !isOneOf(state, 'available', 'handoff')) throw invalid();
     }
-    if (market === 'myket' && ['current', 'available', 'downloaded'].includes(state))
+    if (market === 'myket' && isOneOf(state, 'current', 'available', 'downloaded'))
       throw new FormatError('unsupported_market_observation');
     return new MarketUpdateResult(state);
   }
