@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
+import { StoreException } from '../../../data/store-exception.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
@@ -108,6 +109,19 @@ test('ticked lines are removed together; without any line the way leads back to 
   await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
   await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
   expect([hub.tab, hub.cartCount]).toEqual([1, 0]);
+});
+
+test('a single line that the shop no longer sells closes the way to the order, until it has left', async () => {
+  const { screen, hub, host, products } = await openCart(2);
+  const goOn = screen.getByRole('button', { name: 'ادامه خرید' });
+  await expect.element(goOn).toBeEnabled();
+  await host.network.setOnline(false); // the cart asks for nothing more
+  vi.spyOn(hub.repository, 'product').mockRejectedValue(new StoreException(404));
+  const [{ id } = { id: 0 }] = products;
+  await expect(hub.loadProduct(id)).rejects.toThrow('404');
+  await expect.element(goOn).toBeDisabled();
+  hub.removeCartItems(new Set([id]));
+  await expect.element(goOn).toBeEnabled();
 });
 
 test('what two devices of an account disagree on is settled in the dialog', async () => {
