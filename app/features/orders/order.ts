@@ -1,8 +1,8 @@
 import { type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
-import { type BankTransfer, bankTransferOf } from '../checkout/bank-transfer.ts';
-import { PaymentNavigation } from '../checkout/payment-navigation.ts';
+import { type BankTransfer, bankTransferOf } from './bank-transfer.ts';
 import { OrderItem } from './order-item.ts';
+import { PaymentNavigation } from './payment-navigation.ts';
 
 /** An order, parsed from the shop's JSON. What is missing there is empty. */
 export class Order {

@@ -6,7 +6,7 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import type { Order } from '../../orders/order.ts';
 import { orderStatus } from '../../orders/order-states.ts';
-import { BankTransferDetails } from './bank-transfer-details.tsx';
+import { BankTransferDetails } from '../../orders/view/bank-transfer-details.tsx';
 import { CheckoutFaults, CheckoutNotice } from './checkout-notice.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import styles from './order-outcome.module.css';

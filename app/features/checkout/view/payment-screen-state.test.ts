@@ -3,7 +3,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { NoHandlerError, type WebViewEvent, type WebViewOptions } from '../../../platform/platform.ts';
-import { PaymentNavigation } from '../payment-navigation.ts';
+import { PaymentNavigation } from '../../orders/payment-navigation.ts';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
 const payment: JsonObject = {

@@ -2,8 +2,8 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
+import type { PaymentNavigation } from '../../orders/payment-navigation.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
-import type { PaymentNavigation } from '../payment-navigation.ts';
 
 export interface PaymentScreenParts {
   readonly payment: PaymentNavigation;

@@ -14,12 +14,12 @@ import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
-import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
 import { payOrder } from '../../checkout/view/pay-order.ts';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import type { Order } from '../order.ts';
 import type { OrderItem } from '../order-item.ts';
 import { OrderReading } from '../order-reading.ts';
+import { BankTransferDetails } from './bank-transfer-details.tsx';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
 
