@@ -24,7 +24,7 @@ interface AccountEventTraits {
 /** Stands for events that were missed: everything of the account may have changed. */
 export const accountInvalidatedKind = 'account.invalidated';
 
-/** The kinds of events about one account. `AccountNews` says what follows from each. */
+/** The kinds of events about one account. `AccountNews` and `AuthController.accountInvalidated` say what follows. */
 const accountEvents = {
   'profile.updated': { isShown: true, isPushed: true },
   'order.updated': { isShown: true, isPushed: true },

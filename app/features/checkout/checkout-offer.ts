@@ -70,7 +70,7 @@ export class CheckoutOffer {
   readonly issues: readonly string[];
   readonly terms: PurchaseTerms;
   readonly totals: CheckoutTotals;
-  /** The forms for both addresses, for `orderedAddressFields`. */
+  /** The forms for both addresses, for `AddressField.listOf`. */
   readonly schema: { readonly billing?: JsonValue; readonly shipping?: JsonValue };
   /** The shop's map, for `AddressMapConfig`. */
   readonly addressMap: JsonValue | undefined;

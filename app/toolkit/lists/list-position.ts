@@ -271,7 +271,10 @@ export class ListPosition extends ScrollPosition {
     return Math.max(0, Math.min(offset, this.maxOffset));
   }
 
-  /** Where the view must stand after a change, to show what it showed or was asked for. */
+  /**
+   * Where the view must stand after a change, to show what it showed or was asked for: `_goal` before `_atEnd`, `_place`
+   * and `_pending`.
+   */
   private _wantedOffset(): number | undefined {
     if (this._goal) {
       const span = this.spanOf(this._goal.key);
