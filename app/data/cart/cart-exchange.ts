@@ -1,3 +1,4 @@
+import { fitsHeader } from '../../base/fits-header.ts';
 import {
   isFilledObject,
   isJsonObject,
@@ -231,6 +232,6 @@ export class CartExchange {
 /** A name that no header can carry is that of a cart which nobody can ask for: it counts as forgotten. */
 function tokenHeader(token: string | undefined): Record<string, string> {
   if (!token) return {};
-  if (/[^\t\x20-\x7e\x80-\xff]/.test(token)) throw new AuthFailure(404, 'سبد پیدا نشد.');
+  if (!fitsHeader(token)) throw new AuthFailure(404, 'سبد پیدا نشد.');
   return { 'X-Zelvora-Cart': token };
 }

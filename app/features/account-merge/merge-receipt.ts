@@ -1,3 +1,4 @@
+import { fitsHeader } from '../../base/fits-header.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { intValue, type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
@@ -57,6 +58,7 @@ export function readHandedSession(
     typeof value === 'string' && value.length >= 1 && value.length <= longest && value !== former;
   if (
     !isNew(accessToken, 16_384, intent.sourceToken) ||
+    !fitsHeader(accessToken) ||
     !isNew(sessionId, 128, intent.sourceSessionId) ||
     expiresAt === undefined
   ) {

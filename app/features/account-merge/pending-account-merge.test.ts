@@ -173,6 +173,7 @@ describe('an answer is refused', () => {
     ['with a stranger’s profile', stranger, 'مالک نتیجه درخواست معتبر نیست.'],
     ['with the session that began it', { access_token: 'token-one' }, 'نشست حساب یکپارچه‌شده معتبر نیست.'],
     ['with too long a token', { access_token: 'x'.repeat(16_385) }, 'نشست حساب یکپارچه‌شده معتبر نیست.'],
+    ['with a token that no header can carry', { access_token: 'a\0' }, 'نشست حساب یکپارچه‌شده معتبر نیست.'],
     ['with too long a name', { session_id: 'x'.repeat(129) }, 'نشست حساب یکپارچه‌شده معتبر نیست.'],
     [
       'with a session that is over',

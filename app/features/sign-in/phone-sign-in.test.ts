@@ -209,6 +209,12 @@ describe('checking a code', () => {
       { body: { expires_at: '2020-01-01T00:00:00Z' } },
       'اطلاعات نشست معتبر نیست.',
     ],
+    [
+      'a session that no header can carry',
+      '123456',
+      { body: { access_token: 'a\0' } },
+      'اطلاعات نشست معتبر نیست.',
+    ],
     ['a session without an account', '123456', { body: { profile: {} } }, 'اطلاعات نشست معتبر نیست.'],
     [
       'a phone without an account',

@@ -1,3 +1,4 @@
+import { fitsHeader } from '../../base/fits-header.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { intValue, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
@@ -120,6 +121,7 @@ function readSession(answer: JsonObject, now: number): Session {
   const valid =
     typeof accessToken === 'string' &&
     accessToken !== '' &&
+    fitsHeader(accessToken) &&
     isJsonObject(profile) &&
     intValue(profile.id) >= 1 &&
     expiresAt !== undefined &&
