@@ -138,7 +138,9 @@ function Contact({ state }: StepProps) {
     <>
       <CheckoutHeading title="اطلاعات تماس" icon="person" />
       {state.editContact || isMissing ? (
-        <Fields state={state} of="billing" isContact />
+        <div className={styles.form} data-field="contact">
+          <Fields state={state} of="billing" isContact />
+        </div>
       ) : (
         <Card className={styles.contact}>
           <Person billing={billing} />

@@ -212,6 +212,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   showContactFields(): void {
     this._editContact = true;
     this.notifyListeners();
+    this._page.leadTo('contact');
   }
 
   setDifferentAddress(isDifferent: boolean): void {

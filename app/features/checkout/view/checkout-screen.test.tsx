@@ -175,6 +175,22 @@ test('an order by keys alone: each step says where it is, and the focus is never
   await expect.poll(() => receipt?.contains(document.activeElement)).toBe(true);
 });
 
+test('who changes the contact details begins with the first of them; fields that show by themselves take no focus', async () => {
+  const { screen, stack, press } = await openCheckout();
+  const missing = screen.getByLabelText('نام خانوادگی *');
+  await expect.element(missing).toBeVisible();
+  expect(document.activeElement?.matches('input')).toBe(false);
+  await missing.fill('احمدی');
+  await press('ادامه');
+  await expect.element(screen.getByRole('heading', { name: 'روش دریافت' })).toBeVisible();
+  stack.maybePop();
+  await expect.element(missing).toBeVisible();
+  stack.maybePop();
+  await press('ادامه خرید');
+  await press('ویرایش اطلاعات تماس');
+  await expect.element(screen.getByLabelText('نام *')).toHaveFocus();
+});
+
 test('with very large letters, or on a low screen, everything scrolls as one', async () => {
   const { screen, device } = await openCheckout();
   const line = screen.getByRole('heading', { name: 'مرحله 1 از ۳ · نشانی' });
