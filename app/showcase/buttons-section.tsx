@@ -58,8 +58,9 @@ export function ButtonsSection() {
         <IconButton icon="search" label="جستجو" />
         <IconButton
           icon={liked ? 'favorite-fill' : 'favorite'}
-          label="علاقه‌مندی"
-          pressed={liked}
+          label={liked ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها'}
+          data-selected={liked || undefined}
+          data-repeats
           onClick={() => setLiked(!liked)}
         />
         <IconButton icon="refresh" label="تازه‌سازی" variant="tonal" />

@@ -11,15 +11,12 @@ export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'childre
   /** What it does, for screen readers and under a resting mouse. */
   readonly label: string;
   readonly variant?: 'plain' | 'filled' | 'tonal';
-  /** For a button that stays pressed until it is touched again. */
-  readonly pressed?: boolean;
 }
 
 export function IconButton({
   icon,
   label,
   variant = 'plain',
-  pressed,
   busy,
   ended,
   className,
@@ -29,7 +26,6 @@ export function IconButton({
     <button
       type="button"
       {...tooltip(label)}
-      aria-pressed={pressed}
       {...rest}
       {...outOfUse({ busy, ended })}
       className={classNames(styles.button, styles[variant], className)}

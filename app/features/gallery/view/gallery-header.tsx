@@ -118,7 +118,8 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
         key="pins"
         icon="grid_on"
         label={showPins ? 'پنهان‌کردن نقشهٔ پین‌ها' : 'نمایش نقشهٔ پین‌ها'}
-        pressed={showPins}
+        data-selected={showPins || undefined}
+        data-repeats
         onClick={() => state.pinout.togglePins()}
       />
     ),

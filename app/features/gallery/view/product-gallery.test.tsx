@@ -155,19 +155,22 @@ test('a finger that taps on where a report was closed leaves the photo below as 
   expect(position()).toBe('1 از 2');
 });
 
-test('on a tablet the second of two quick taps takes back the bookmark and the full screen', async () => {
+test('on a tablet the second of two quick taps takes back the pins, the bookmark and the full screen', async () => {
   onTestFinished(judgeTaps());
   onTestFinished(() => page.viewport(360, 780));
   await page.viewport(820, 780);
-  const { screen } = await openGallery({ product: productWith('a') });
+  const { screen } = await openGallery({ product: productWith('a', { id: 8 }) });
   const finger = new HastyFinger();
   for (const [off, on] of [
+    ['نمایش نقشهٔ پین‌ها', 'پنهان‌کردن نقشهٔ پین‌ها'],
     ['افزودن به تصاویر دلخواه', 'حذف از تصاویر دلخواه'],
     ['تمام‌صفحه', 'خروج از تمام‌صفحه'],
   ] as const) {
     const button = (name: string) => screen.getByRole('button', { name, exact: true });
     await finger.tap(button(off));
     await expect.element(button(on)).toBeVisible();
+    // «Hide, pressed» would mean that it is hidden.
+    await expect.element(button(on)).not.toHaveAttribute('aria-pressed');
     await finger.again(200);
     await expect.element(button(off)).toBeVisible();
   }
