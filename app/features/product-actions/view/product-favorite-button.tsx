@@ -55,7 +55,7 @@ export function ProductFavoriteButton({
     icon: signs[save] ?? heart,
     label: status ? `${label} · ${status}` : label,
     'aria-live': status ? 'polite' : undefined,
-    'aria-description': status,
+    'aria-description': product.name,
     // The finger sees its press answered first, since a list of favourites changes as a whole.
     onClick: () => void afterFrame(() => void toggleProductFavorite(context, hub, product)),
   });

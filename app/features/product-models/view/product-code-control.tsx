@@ -45,6 +45,7 @@ export function ProductCodeControl({ product, onOpen }: ProductCodeControlProps)
         <button
           type="button"
           {...tooltip(label)}
+          aria-description={product.name}
           aria-haspopup="dialog"
           className={styles.open}
           data-key={`sku-open-${product.id}`}

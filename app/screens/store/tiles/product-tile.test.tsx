@@ -141,6 +141,12 @@ test('a touch opens the product, one on a control does what that says', async ()
   expect(told()).toEqual(['open']);
 });
 
+test('in a list, the heart and the codes say of which product they are', async () => {
+  const { screen, product } = await showTile({ json: family });
+  for (const name of ['افزودن به علاقه‌ها', 'مدل و کد کالا'])
+    await expect.element(screen.getByRole('button', { name })).toHaveAccessibleDescription(product.name);
+});
+
 test('a finger that rests on the name copies it; elsewhere it opens the menu', async () => {
   const { screen, product, device, tile, told } = await showTile();
   const finger = new TestFinger();
