@@ -57,6 +57,6 @@ async function requests(walker: Walker): Promise<void> {
 async function addresses(walker: Walker): Promise<void> {
   await walker.press(/^مشخصات من/);
   await walker.open('نشانی‌های من', 'addresses');
-  await walker.open(/^خانه تهران/, 'address');
+  await walker.open(/^خانه ، تهران/, 'address');
   await walker.open('تغییر نقطه', 'address-on-the-map', 2500);
 }

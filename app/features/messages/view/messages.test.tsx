@@ -58,7 +58,7 @@ test('a first question that finds no network becomes one conversation all the sa
   await expect.element(screen.getByText('اتصال کامل نشد. دوباره تلاش کنید.')).toBeVisible();
   await host.network.setOnline(true);
   await press('تازه‌سازی پیام‌ها'); // the other button goes when news have the list read
-  await press(/باتری و کدام شارژر؟/);
+  await press(/باتری ، و کدام شارژر؟/);
   await expect.element(field).toHaveValue('پیش‌نویس');
 });
 

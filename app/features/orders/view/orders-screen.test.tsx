@@ -17,3 +17,20 @@ test('an order with a word that never ends keeps the others within the screen', 
   // The page slides in first.
   await expect.poll(() => status.element().getBoundingClientRect().left).toBeGreaterThan(0);
 });
+
+test('a screen reader pauses between what the row of an order tells', async () => {
+  const { hub, screen, pages } = await openHub(await createBrowserTestPlatform({ account: 'new' }));
+  const facts = { status: 'completed', currency: 'IRT', total: '9000' };
+  vi.spyOn(hub.auth, 'orders').mockResolvedValue({
+    items: [
+      { id: 1, ...facts, invoice_number: 'ZV-1404-8230' },
+      { id: 2, ...facts },
+    ],
+  });
+  void pages.open({ kind: 'orders' });
+  for (const name of [
+    'سفارش 1 ، تکمیل‌شده ، شماره فاکتور ZV-1404-8230 ، ۹٬۰۰۰ تومان ، 0 نوع کالا',
+    'سفارش 2 ، تکمیل‌شده ، ۹٬۰۰۰ تومان ، 0 نوع کالا',
+  ])
+    await expect.element(screen.getByRole('button', { name, exact: true })).toBeVisible();
+});
