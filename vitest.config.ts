@@ -16,6 +16,7 @@ export default defineConfig({
           testTimeout: 90_000,
           hookTimeout: 90_000,
           expect: { poll: { timeout: 30_000, interval: 5 } },
+          restoreMocks: true, // also where a test has failed, and is tried again
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
           // In the application it comes with the whole hub.
           setupFiles: ['app/base/html-text.ts'],
@@ -33,6 +34,8 @@ export default defineConfig({
           testTimeout: 180_000, // a busy machine needs ten times as long
           hookTimeout: 90_000,
           expect: { poll: { timeout: 30_000 } },
+          restoreMocks: true,
+          unstubGlobals: true,
           browser: {
             enabled: true,
             headless: true,

@@ -63,7 +63,6 @@ test('an order that goes out again under a new id is found out', async () => {
     return retrySubmission.call(this);
   });
   expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
-  retry.mockRestore();
 }, 180_000);
 
 test('an order that goes out before it is written down is found out', async () => {
@@ -77,7 +76,6 @@ test('an order that goes out before it is written down is found out', async () =
     if (before !== undefined) await write.call(this, before);
   });
   expect(await findOrderFault(100)).toBeDefined();
-  late.mockRestore();
 }, 180_000);
 
 test('an order that goes out while it is still being written down is found out', async () => {
@@ -87,7 +85,6 @@ test('an order that goes out while it is still being written down is found out',
     write.call(this, text).catch(() => undefined);
   });
   expect(await findOrderFault(100)).toBeDefined();
-  hasty.mockRestore();
 }, 180_000);
 
 async function findMessageFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -112,7 +109,6 @@ test('a message that goes out again under a new id is found out', async () => {
     restore.call(this, isThere ? { ...operation, payload, operation_id: id } : operation);
   });
   expect(await findMessageFault(200)).toMatchObject({ kind: 'doubled' });
-  again.mockRestore();
 }, 180_000);
 
 async function findRequestFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -139,7 +135,6 @@ test('a board that is ordered again under a new id is found out', async () => {
     return resolveSubmission.call(this);
   });
   expect(await findRequestFault(200)).toBeDefined();
-  resolve.mockRestore();
 }, 180_000);
 
 async function findPushFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -155,9 +150,8 @@ test('every notice of an order is shown once, and only to whoever has ordered', 
 }, 180_000);
 
 test('a phone that registers before the session before it has ended is found out', async () => {
-  const pending = vi.spyOn(PushController.prototype, 'cleanupPending', 'get').mockReturnValue(false);
+  vi.spyOn(PushController.prototype, 'cleanupPending', 'get').mockReturnValue(false);
   expect(await findPushFault(300)).toBeDefined();
-  pending.mockRestore();
 }, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {
@@ -171,12 +165,11 @@ test('a real host that is killed keeps what it has stored, and its history can b
 
 test('a shop that forgets what it has answered is found out', async () => {
   const { answered } = runner.gate.shop;
-  const forget = vi.spyOn(answered, 'once').mockImplementation((_scope, _id, _content, work) => ({
+  vi.spyOn(answered, 'once').mockImplementation((_scope, _id, _content, work) => ({
     answer: work(),
     repeated: false,
   }));
   expect(await findFault(1, 500)).toMatchObject({ kind: 'doubled' });
-  forget.mockRestore();
 }, 180_000);
 
 async function findUpdateFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -193,9 +186,8 @@ test('only the very package is handed over, and what had come is not asked for a
 
 test('a package that is handed over unchecked is found out', async () => {
   const { sha256 } = candidate;
-  const digests = vi.spyOn(Disk.prototype, 'digest').mockResolvedValue(sha256);
+  vi.spyOn(Disk.prototype, 'digest').mockResolvedValue(sha256);
   expect(await findUpdateFault(200)).toMatchObject({ kind: 'apart' });
-  digests.mockRestore();
 }, 180_000);
 
 async function findMergeFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -219,13 +211,11 @@ test('a merge that is forgotten as soon as the shop has done it is found out', a
     return session.store(() => session.merges.storage.clear());
   });
   expect(await findMergeFault(150)).toMatchObject({ kind: 'lost' });
-  forget.mockRestore();
 }, 180_000);
 
 test('a merge that leaves drafts behind is found out', async () => {
-  const carried = vi.spyOn(MergeDrafts.prototype, 'carryOver').mockResolvedValue(undefined);
+  vi.spyOn(MergeDrafts.prototype, 'carryOver').mockResolvedValue(undefined);
   expect(await findMergeFault(200)).toMatchObject({ kind: 'lost' });
-  carried.mockRestore();
 }, 180_000);
 
 test.each([
@@ -244,7 +234,6 @@ test.each([
       if (!isFirst) await forget();
     });
     expect(await findMergeFault(300)).toMatchObject({ kind: 'lost' });
-    hasty.mockRestore();
   },
   180_000,
 );

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ChangeNotifier, ValueNotifier } from '../../base/change-notifier.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
@@ -8,7 +8,7 @@ import { whileSeen } from '../../toolkit/pages/while-seen.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { Recovery } from './recovery.ts';
 
-vi.spyOn(Math, 'random').mockReturnValue(0);
+beforeEach(() => void vi.spyOn(Math, 'random').mockReturnValue(0));
 
 function scene() {
   const clock = new FakeClock();

@@ -25,10 +25,7 @@ beforeEach(async () => {
     onEvent: ({ name, eventId: id }) => heard.push(id === undefined ? name : `${name} ${id}`),
   });
 });
-afterEach(() => {
-  events.stop();
-  vi.restoreAllMocks();
-});
+afterEach(() => events.stop());
 
 /** The questions since the last look, each with its cursor. */
 const takeQuestions = () =>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import { LiveScene, testPreferences } from './live-scene.testing.ts';
@@ -14,9 +14,6 @@ beforeEach(() => {
   scene = new LiveScene();
   preferences = testPreferences();
   events = newRun();
-});
-afterEach(() => {
-  vi.restoreAllMocks();
 });
 
 /** The application as it starts, with what earlier runs stored. */

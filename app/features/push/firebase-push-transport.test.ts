@@ -249,5 +249,4 @@ test('a message in the background goes to the handler that the phone names', asy
   expect([heard, broken.mock.calls.length]).toEqual([[5], 1]);
   await expect(call(name, 8, 5)).rejects.toThrow('No such handler');
   await expect(call('other', 7, 5)).rejects.toThrow('other has not been implemented');
-  broken.mockRestore();
 });
