@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { isStranger } from '../../sample-shop/http/stranger.ts';
@@ -17,20 +17,16 @@ let sample: SampleShop;
 let phone: TestPlatform;
 let repository: StoreRepository;
 
-beforeAll(async () => {
+beforeEach(async () => {
   sample = await startSampleShop({ products: 400, clock });
   phone = createTestPlatform({ names: shopNames(sample.port) });
   repository = new StoreRepository(phone.platform, clock);
   await repository.bootstrap();
 });
-afterAll(async () => {
+afterEach(async () => {
   repository.dispose();
   await phone.dispose();
   await sample.close();
-});
-beforeEach(() => {
-  sample.shop.faults.clear();
-  sample.shop.switches.clear();
 });
 
 /** A listing that nobody has read before, so that no copy can stand in for it. */
@@ -78,7 +74,6 @@ describe('listings', () => {
 
     repository.catalogQueryTransport.setActive(false);
     expect((await repository.products(somethingNew(), 1)).cached).toBe(false);
-    repository.catalogQueryTransport.setActive(true);
   });
 
   test.each([
@@ -124,5 +119,4 @@ test.skipIf(isStranger)('the whole catalog is there with the network off', async
   expect(found).toMatchObject({ local: true, cached: true });
   expect(found.products.map(({ id }) => id)).toContain(product.id);
   expect(await repository.productModels(product, true)).toMatchObject({ catalog_replica_cached: true });
-  phone.host.network.online = true;
 });

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../server.ts';
 import { ask, type Reply } from '../test-client.testing.ts';
 
 let shop: SampleShop;
 let bearer: Record<string, string>;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 350 });
   bearer = { authorization: `Bearer ${shop.shop.accounts.signIn(101, 'phone').access_token}` };
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 const path = '/app-api/cart';
 

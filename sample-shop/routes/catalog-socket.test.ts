@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import { FakeClock } from '../../app/base/fake-clock.testing.ts';
@@ -8,10 +8,10 @@ import { ask } from '../test-client.testing.ts';
 
 const clock = new FakeClock();
 let shop: SampleShop;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 300, clock });
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 async function ticket(headers: Record<string, string> = {}): Promise<JsonObject> {
   return (await ask(shop, '/app-api/catalog/transport', { headers })).json;

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { objectMap } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
 import { ask, type Reply } from '../test-client.testing.ts';
 
 let shop: SampleShop;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 350 });
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 const session = { 'x-zelvora-content-session': randomUUID() };
 

@@ -1,15 +1,15 @@
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { photoAddress, photosOf } from '../catalog/photos.ts';
 import type { SpecialCaseName } from '../catalog/special-cases.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
 import { ask } from '../test-client.testing.ts';
 
 let shop: SampleShop;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 350 });
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 function address(name: SpecialCaseName): string {
   const product = shop.shop.catalog.product(shop.examples[name]);

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
@@ -7,10 +7,10 @@ import { ask, type Reply } from '../test-client.testing.ts';
 const path = '/wp-admin/admin-ajax.php';
 const origin = `https://${buildSettings.storeHost}`;
 let shop: SampleShop;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 350 });
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 async function nonce(): Promise<string> {
   const { json } = await ask(shop, `${path}?action=zelvora_media_session`);

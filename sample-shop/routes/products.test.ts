@@ -1,13 +1,13 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
 import { ask } from '../test-client.testing.ts';
 
 let shop: SampleShop;
-beforeAll(async () => {
+beforeEach(async () => {
   shop = await startSampleShop({ products: 400 });
 });
-afterAll(() => shop.close());
+afterEach(() => shop.close());
 
 type Row = JsonObject & { id: number };
 

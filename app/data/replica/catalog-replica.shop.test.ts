@@ -37,6 +37,7 @@ afterAll(async () => {
 beforeEach(() => {
   sample.shop.faults.clear();
   onPage = undefined;
+  phone.host.network.online = true;
 });
 
 const fault = (planned: Fault) => () => sample.shop.faults.plan(listing, planned, Infinity);
@@ -85,5 +86,4 @@ test.each<[string, () => void, string, string?]>([
   const page = await repository.products(new CatalogQuery({ orderBy: 'title', order: 'asc' }), 5);
   expect(page).toMatchObject({ local: true, total: 100, hasMore: false });
   expect(page.products).toHaveLength(4);
-  phone.host.network.online = true;
 });

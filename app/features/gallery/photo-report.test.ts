@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
@@ -15,7 +15,7 @@ let phone: TestPlatform;
 let repository: StoreRepository;
 let target: GalleryPhotoTarget;
 
-beforeAll(async () => {
+beforeEach(async () => {
   sample = await startSampleShop({ products: 350 });
   phone = createTestPlatform({ names: shopNames(sample.port) });
   repository = new StoreRepository(phone.platform);
@@ -25,14 +25,10 @@ beforeAll(async () => {
   if (!found) throw new Error('The photo can not be reported');
   target = found;
 });
-afterAll(async () => {
+afterEach(async () => {
   repository.dispose();
   await phone.dispose();
   await sample.close();
-});
-beforeEach(() => {
-  sample.shop.faults.clear();
-  sample.shop.switches.clear();
 });
 
 /** A dialog, perhaps one that is opened again, and what it has sent. */

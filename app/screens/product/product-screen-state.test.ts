@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
 import type { Page } from '../../app-state/page.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
@@ -32,12 +32,8 @@ class Surroundings extends ChangeNotifier {
   }
 }
 
-beforeAll(async () => {
-  sample = await startSampleShop({ products: 60, clock });
-});
-afterAll(() => sample.close());
-
 beforeEach(async () => {
+  sample = await startSampleShop({ products: 60, clock });
   scene = await ShopperScene.open(sample, clock);
   heard = [];
   opened = [];
@@ -50,7 +46,10 @@ beforeEach(async () => {
     },
   });
 });
-afterEach(() => scene.close());
+afterEach(async () => {
+  await scene.close();
+  await sample.close();
+});
 
 function open(products: readonly Product[], options: { index?: number } = {}) {
   const context = {

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
@@ -17,11 +17,8 @@ let screen: CartScreenState;
 let opened: string[];
 let dialogRequest: ValueNotifier<string | undefined>;
 
-beforeAll(async () => {
-  sample = await startSampleShop({ products: 60, clock });
-});
-afterAll(() => sample.close());
 beforeEach(async () => {
+  sample = await startSampleShop({ products: 60, clock });
   scene = await ShopperScene.open(sample, clock);
   scene.hub.selectTab(StoreTab.cart);
   opened = [];
@@ -39,7 +36,10 @@ beforeEach(async () => {
   screen.attach();
   screen.show();
 });
-afterEach(() => scene.close());
+afterEach(async () => {
+  await scene.close();
+  await sample.close();
+});
 
 /** Puts products in the cart and gives their ids. */
 function fill(count: number): number[] {
@@ -85,7 +85,6 @@ test('the shopper settles what the shop has refused, and the cart reaches the sh
   hub.setQuantity(other, 2);
   await scene.until(() => !hub.cartSyncPending);
   expect([scene.quantity(other), hub.cartSyncMessage]).toEqual([2, undefined]);
-  sample.shop.catalog.change(scarce.id, { stock: 50 });
 });
 
 test('a removed row leaves among the others, and an undo brings it back at once', async () => {
@@ -126,7 +125,6 @@ test('each removal has a message and an undo of its own, which brings back all o
   scene.press();
   await scene.until(() => text() === refusedUndo);
   expect([...scene.hub.cartLines.keys()]).toEqual([third]);
-  sample.shop.catalog.change(second, { stock: 50 });
 });
 
 test('each undo is offered in all tabs, until something lies over the cart', async () => {

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import type { PageContext } from '../../../app-state/page-context.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
@@ -21,16 +21,12 @@ let isFormValid: boolean;
 let closed: number;
 let ledTo: (string | undefined)[];
 
-beforeAll(async () => {
-  sample = await startSampleShop({ products: 60, clock });
-});
-afterAll(() => sample.close());
 beforeEach(async () => {
+  sample = await startSampleShop({ products: 60, clock });
   scene = await ShopperScene.open(sample, clock);
   await scene.signIn();
-  await scene.until(() => scene.hub.cartLines.size === 0 || !scene.hub.cartSyncPending);
   const [product] = scene.buyable(1);
-  if (product && !scene.quantity(product)) scene.hub.setQuantity(product, 2);
+  if (product) scene.hub.setQuantity(product, 2);
   await scene.until(() => scene.hub.cartCheckoutReady);
   isFormValid = true;
   closed = 0;
@@ -38,9 +34,10 @@ beforeEach(async () => {
   scene.stack.open({ name: '/checkout/', view: () => 'checkout' });
   page = openPage();
 });
-afterEach(() => {
+afterEach(async () => {
   page.dispose();
-  return scene.close();
+  await scene.close();
+  await sample.close();
 });
 
 /** The context of the checkout, which opens other pages over itself; that of the scene belongs to the store below. */
@@ -163,10 +160,6 @@ test('what was changed in the cart above the checkout has to reach the shop firs
   await page.retrySubmission();
   expect(page.checkout.operation).toBe(operation);
   expect(page.checkout.receipt).toMatchObject({ cart_review_required: true });
-  await page.checkout.finishReceipt();
-  const { carts } = sample.shop;
-  const cart = carts.ofAccount(account);
-  carts.take(cart, carts.quantities(cart));
 });
 
 test('a phone whose clock is wrong, and is set while the sum is being read, can order; an offer ends in its time', async () => {
@@ -204,7 +197,6 @@ test('there is one page on which an order is paid, and whoever asks again comes 
   bank.close();
   await paid;
   expect(scene.stack.top.name).toBe('/checkout/');
-  await page.checkout.finishReceipt();
 });
 
 test('an order leaves the cart empty, is paid on its page, and stays until the shopper has seen enough', async () => {
@@ -248,7 +240,6 @@ test('who has paid is not asked for the money again while the shop is too busy t
   expect(page).toMatchObject({ isPaymentOpen: true, isCutOff: true });
   await page.heal();
   expect(page).toMatchObject({ isPaymentOpen: false, isCutOff: false, order: { status: 'processing' } });
-  await page.checkout.finishReceipt();
 });
 
 test('the orders take the place of the receipt, never of what lies below it', async () => {
@@ -267,7 +258,6 @@ test('the receipt leads on to the orders also on a full phone', async () => {
   vi.spyOn(SecureCheckoutVault.prototype, 'write').mockRejectedValueOnce(new Error('disk full'));
   await page.showOrders();
   expect(scene.stack.top.name).toBe('/my-account/orders/');
-  await page.checkout.finishReceipt();
 });
 
 test('what was put into the cart since is looked at after the order', async () => {
@@ -289,7 +279,6 @@ test('what was put into the cart since is looked at after the order', async () =
   await page.reviewCart();
   expect([scene.hub.tab, closed]).toEqual([StoreTab.cart, 1]);
   expect([...scene.hub.cartLines.keys()]).toEqual([other]);
-  carts.take(cart, new Map([[other, 1]]));
 });
 
 test('an answer that got lost is asked for, and then the cart is empty as well', async () => {
@@ -301,7 +290,6 @@ test('an answer that got lost is asked for, and then the cart is empty as well',
   await page.heal(); // nobody has to ask for it
   expect(page.checkout.receipt).toBeDefined();
   expect(scene.hub.cartLines.size).toBe(0);
-  await page.checkout.finishReceipt();
 });
 
 test('a chosen address that was changed or removed since is asked for anew', async () => {
@@ -310,7 +298,6 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   await scene.phone.platform.secureStore.write(key, JSON.stringify({ address_selection: stale }));
   await page.initialize();
   expect([page.selectedAddresses.size, page.checkout.addressSelection]).toEqual([0, {}]);
-  await scene.phone.platform.secureStore.write(key, '{}');
 });
 
 test('the address book closed without a choice changes nothing', async () => {
