@@ -284,6 +284,7 @@ test('a process killed in the middle of a commit leaves the old snapshot', async
   const child = spawn(process.execPath, ['--input-type=module', '-e', program], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
+  ends.push(() => child.kill('SIGKILL'));
   await once(child.stdout, 'data');
   expect(await active(storage)).toBe('r1 4');
   child.kill('SIGKILL');

@@ -3,10 +3,13 @@ import { afterFrame } from './frames.ts';
 
 const nextTask = () => new Promise((resolve) => setTimeout(resolve, 0));
 
-afterEach(() => vi.unstubAllGlobals());
+let frame: () => void = () => undefined;
+afterEach(() => {
+  frame(); // whoever still waits for it would keep the next test waiting
+  vi.unstubAllGlobals();
+});
 
 test('steps wait for a frame to be drawn; those called off stay away, and new ones get a frame of their own', async () => {
-  let frame: () => void = () => undefined;
   vi.stubGlobal('document', { hidden: false, addEventListener: vi.fn(), removeEventListener: vi.fn() });
   vi.stubGlobal('cancelAnimationFrame', vi.fn());
   vi.stubGlobal('requestAnimationFrame', (drawn: () => void) => {

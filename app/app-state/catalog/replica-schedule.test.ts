@@ -5,7 +5,7 @@ import { CatalogMarks } from './catalog-marks.ts';
 import { ProductMemory } from './product-memory.ts';
 import { ReplicaSchedule } from './replica-schedule.ts';
 
-const clock = new FakeClock();
+let clock: FakeClock;
 let runs: string[];
 let hub: ReturnType<typeof newHub>;
 let schedule: ReplicaSchedule;
@@ -41,6 +41,7 @@ function newHub() {
 }
 
 beforeEach(() => {
+  clock = new FakeClock();
   runs = [];
   hub = newHub();
   schedule = new ReplicaSchedule(hub);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { deferred } from '../../base/deferred.ts';
 import { HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 import { type ScanPurpose, scanCode } from './code-scan.ts';
@@ -66,6 +66,7 @@ test.each([new HostError('broken'), new NoHandlerError('zelvora/product-qr', 'sc
 
 test('there is one camera, and whoever has left hears nothing more of it', async () => {
   const reply = deferred<HostValue>();
+  onTestFinished(() => reply.resolve(null));
   const first = scanWith(() => reply.promise);
   const second = scanWith(() => ({ state: 'found', url: 'good' }), 'scan');
   expect(await second.result).toBeUndefined();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -99,6 +99,10 @@ test('nobody asks for what nobody sees', async () => {
 test('three products at a time, each once', async () => {
   const clock = new FakeClock();
   const answers: (() => void)[] = [];
+  const answerAll = () => {
+    for (const answer of answers.splice(0)) answer();
+  };
+  onTestFinished(answerAll);
   const views = [1, 1, 2, 3, 4].map((id) => {
     const view = setUp(clock, waiting({ id }));
     view.reload.mockImplementation(
@@ -109,10 +113,10 @@ test('three products at a time, each once', async () => {
   const asked = () => views.map(({ reload }) => reload.mock.calls.length);
   await clock.advance(5000);
   expect(asked()).toEqual([1, 0, 1, 1, 0]);
-  for (const answer of answers.splice(0)) answer();
+  answerAll();
   await clock.advance(5000);
   expect(asked()).toEqual([1, 1, 1, 1, 1]);
-  for (const answer of answers.splice(0)) answer();
+  answerAll();
   await clock.advance(0);
   for (const { state } of views) state.release();
 });
@@ -121,6 +125,7 @@ test('an answer about the product before comes too late', async () => {
   const { clock, state, reload, inputs } = setUp();
   let answer: (product: Product) => void = () => undefined;
   reload.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  onTestFinished(() => answer(waiting()));
   await clock.advance(5000);
   expect(state.isChecking).toBe(true);
   state.update({ ...inputs, product: waiting({ id: 6 }) });
