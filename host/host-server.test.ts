@@ -338,23 +338,22 @@ test('a killed host has lost nothing that it acknowledged', async () => {
 
   const acknowledged = { preference: 0, secret: 0, file: 0 };
   const file = join(files.directories.support, 'list.json');
-  const writing = Promise.allSettled([
-    again(async (n) => {
-      if (!(await preferences.setInt('count', n))) throw new Error('The host is gone');
-      acknowledged.preference = n;
+  const writeAll = (n: number) => [
+    preferences.setInt('count', n).then((isStored) => {
+      if (isStored) acknowledged.preference = n;
     }),
-    again(async (n) => {
-      await secureStore.write('count', `${n}`);
+    secureStore.write('count', `${n}`).then(() => {
       acknowledged.secret = n;
     }),
-    again(async (n) => {
-      await files.write(file, new Uint8Array(100_000).fill(n % 256));
+    files.write(file, new Uint8Array(100_000).fill(n)).then(() => {
       acknowledged.file = n;
     }),
-  ]);
-  while (acknowledged.file < 5) await new Promise((resolve) => setTimeout(resolve, 5));
+  ];
+  await Promise.all(writeAll(1));
+  const writing = writeAll(2);
+  await Promise.race(writing); // the others are under way
   child.kill('SIGKILL');
-  await writing;
+  await Promise.allSettled(writing);
 
   const { platform } = start({ folder });
   // The very last write may be stored although its answer was lost.
@@ -362,14 +361,10 @@ test('a killed host has lost nothing that it acknowledged', async () => {
   expect(oneOf(acknowledged.preference)).toContain(platform.preferences.getInt('count'));
   expect(oneOf(acknowledged.secret)).toContain(Number(await platform.secureStore.read('count')));
   const bytes = await platform.files.read(file);
-  expect(oneOf(acknowledged.file).map((n) => n % 256)).toContain(bytes[0]);
+  expect(oneOf(acknowledged.file)).toContain(bytes[0]);
   expect(bytes.length).toBe(100_000);
   expect(new Set(bytes).size).toBe(1);
 });
-
-async function again(write: (n: number) => Promise<void>): Promise<never> {
-  for (let n = 1; ; n++) await write(n);
-}
 
 test("the phone's notifications lie on a page of their own, for whoever holds the key", async () => {
   const { host, server } = await startServer();
