@@ -82,6 +82,7 @@ function Sessions({ state, onRevoke }: { state: SessionsState; onRevoke: (sessio
               <IconButton
                 icon="logout"
                 label="خروج این دستگاه"
+                aria-description={textForm(session.device_name)}
                 busy={revoking !== undefined}
                 onClick={() => onRevoke(session)}
               />

@@ -117,11 +117,22 @@ function Notification({ notice, state }: { notice: Notice; state: AccountNotific
         {createdAt !== undefined && <time>{persianDateTime(createdAt)}</time>}
         <div className={styles.actions}>
           {!isRead && (
-            <Button variant="text" icon="check" busy={isMarking} onClick={() => void state.read(notice)}>
+            <Button
+              variant="text"
+              icon="check"
+              aria-description={title}
+              busy={isMarking}
+              onClick={() => void state.read(notice)}
+            >
               خواندم
             </Button>
           )}
-          <Button variant="text" busy={isOpening} onClick={() => void state.openOrder(notice)}>
+          <Button
+            variant="text"
+            aria-description={title}
+            busy={isOpening}
+            onClick={() => void state.openOrder(notice)}
+          >
             پیگیری سفارش
           </Button>
         </div>
