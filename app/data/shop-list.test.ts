@@ -83,6 +83,19 @@ const steps: Readonly<Record<string, (list: Entries) => unknown>> = {
   'the phone knows an earlier answer': (list) => list.answer(0, 'kept'),
 };
 
+/** An entry has moved on to the second page, which the phone knows from before. */
+const movedOn = [
+  'the first question is answered',
+  'the shopper wants more',
+  'the first question is answered',
+  'an entry comes',
+  'the list is pulled down',
+  'the first question is answered',
+  'the shop is busy',
+  'the shopper wants more',
+  'the phone knows an earlier answer',
+];
+
 test('whatever fails, and in whatever order answers come, a list with nothing missing shows the newest', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(fc.constantFrom(...Object.keys(steps)), { maxLength: 30 }), async (history) => {
@@ -103,7 +116,7 @@ test('whatever fails, and in whatever order answers come, a list with nothing mi
       });
       expect(items.map(({ id }) => id)).toEqual(list.shop.slice(0, items.length).map(({ id }) => id));
     }),
-    { numRuns: 2000 },
+    { numRuns: 2000, examples: [[movedOn]] },
   );
 });
 

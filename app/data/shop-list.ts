@@ -137,6 +137,16 @@ export abstract class ShopList<
     else this._old.delete(page);
   }
 
+  /** Shows a later page. When the phone knew it only in part, what was missing may lie before what it knew. */
+  private _join(page: readonly Item[]): void {
+    const keys = new Set(page.map((item) => this.keyOf(item) || item));
+    const isOnPage = (item: Item) => keys.has(this.keyOf(item) || item);
+    const place = this._items.findIndex(isOnPage);
+    const before = place < 0 ? this._items : this._items.slice(0, place);
+    const after = this._items.slice(before.length).filter((item) => !isOnPage(item));
+    this.show([...before, ...page, ...after]);
+  }
+
   private async _readLater(page: number): Promise<void> {
     const { _old: old } = this;
     let failure: string | undefined;
@@ -147,7 +157,7 @@ export abstract class ShopList<
       this._mark(page, answer);
       this.accept(answer);
       this._cached ||= wasCached;
-      this.show([...this._items, ...answer.items]);
+      this._join(answer.items);
       if (page === this._next) this._next = answer.next;
     } catch (error) {
       if (old !== this._old || !this.isWanted) return;
