@@ -137,8 +137,8 @@ export abstract class ShopList<
     else this._old.delete(page);
   }
 
-  /** Shows a later page. When the phone knew it only in part, what was missing may lie before what it knew. */
-  private _join(page: readonly Item[]): void {
+  /** Shows a page in the middle. What the phone did not know of it may lie before what it did. */
+  private _showAgain(page: readonly Item[]): void {
     const keys = new Set(page.map((item) => this.keyOf(item) || item));
     const isOnPage = (item: Item) => keys.has(this.keyOf(item) || item);
     const place = this._items.findIndex(isOnPage);
@@ -157,8 +157,10 @@ export abstract class ShopList<
       this._mark(page, answer);
       this.accept(answer);
       this._cached ||= wasCached;
-      this._join(answer.items);
-      if (page === this._next) this._next = answer.next;
+      if (page === this._next) {
+        this.show([...this._items, ...answer.items]);
+        this._next = answer.next;
+      } else this._showAgain(answer.items);
     } catch (error) {
       if (old !== this._old || !this.isWanted) return;
       this._mark(page, { isCutOff: isPassing(error) });
