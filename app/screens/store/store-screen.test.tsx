@@ -146,14 +146,15 @@ test('a tick moves no product but one that would be covered, and chooses no othe
   const list = screen.getByRole('list', { name: 'محصولات' });
   const boxes = list.getByRole('checkbox');
   await expect.element(boxes.nth(2)).toBeInTheDocument();
-  const placeOf = (box: Element) => Math.round(box.getBoundingClientRect().top);
+  const placeOf = (box: Element) => box.getBoundingClientRect().top;
   const [first, second, third] = boxes.elements();
   if (!first || !second || !third) throw new Error('There are rows');
   const places = [first, second].map(placeOf);
   await boxes.first().click();
   const bar = screen.getByRole('group', { name: 'کالاهای انتخاب‌شده' });
   await expect.element(bar).toBeVisible();
-  expect([first, second].map(placeOf)).toEqual(places);
+  const moved = [first, second].map((box, at) => Math.abs(placeOf(box) - (places[at] ?? 0)));
+  expect(Math.max(...moved)).toBeLessThan(1);
 
   // Whoever ends it by keys goes on where she was.
   await userEvent.tab();
