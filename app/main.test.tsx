@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
@@ -11,6 +11,7 @@ import type { Platform } from './platform/platform.ts';
 import { completeApplication } from './screens/root/completion.tsx';
 import { HastyFinger, TestFinger } from './toolkit/gestures/test-finger.testing.ts';
 import { listen } from './toolkit/heard.testing.ts';
+import { say } from './toolkit/say.ts';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
@@ -18,13 +19,17 @@ vi.mock('./screens/root/completion.tsx', { spy: true });
 
 const isDenied = /نسخهٔ برنامه قابل تأیید نیست/;
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  say('');
+  // Of the place that speaks to screen readers there is one for all pages.
+  document.body.replaceChildren(...document.querySelectorAll('body > [role=status]'));
+});
 
 /** A page as the host serves it. */
 function emptyPage(): HTMLElement {
   const element = document.createElement('div');
   element.style.blockSize = '100dvh';
-  document.body.replaceChildren(element);
+  document.body.append(element);
   return element;
 }
 
@@ -124,7 +129,6 @@ test('what a resting finger chooses before the application can act is done once 
 test('the store opens in a browser that does not tell when it is idle', async () => {
   const { platform, dispose } = await usedPhone({ grid: true });
   vi.stubGlobal('requestIdleCallback', undefined);
-  onTestFinished(() => void vi.unstubAllGlobals());
   await main(emptyPage(), () => platform);
   await page.getByRole('navigation').getByRole('button', { name: 'جستجو' }).click();
   await expect.element(page.getByRole('heading', { name: 'جستجوی محصولات' })).toBeVisible();

@@ -11,6 +11,7 @@ import {
   type BrowserTestPlatformOptions,
   createBrowserTestPlatform,
 } from '../../platform/browser-test-platform.testing.ts';
+import { scrollMemory } from '../../toolkit/lists/list-position.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { StoreScreen } from './store-screen.tsx';
@@ -30,6 +31,7 @@ export async function openStore({ unlocked, ...options }: StoreOptions = {}) {
     await unlocked;
     return read(key);
   };
+  scrollMemory.clear();
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   const hub = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {

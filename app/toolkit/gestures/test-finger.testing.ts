@@ -1,3 +1,4 @@
+import { onTestFinished } from 'vitest';
 import { cdp, type Locator } from 'vitest/browser';
 
 interface Touches {
@@ -17,6 +18,8 @@ export class TestFinger {
     this._x = x;
     this._y = y;
     this._isDown = send('touchStart', [{ x, y }]);
+    // Also when the test fails meanwhile: the browser takes no other finger before.
+    onTestFinished(() => this._isDown && send('touchCancel', []));
   }
 
   /** Stays where it is for so long, and not less because the page heard late that it is down. */
@@ -38,6 +41,7 @@ export class TestFinger {
 
   async up(): Promise<void> {
     await this._isDown;
+    this._isDown = undefined;
     await send('touchEnd', []);
     // The click, if there is one, comes with the next frame.
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -61,23 +65,24 @@ export async function doubleTap(x: number, y: number): Promise<void> {
  * All times are those of the page, as in `performance.now()`.
  */
 export class HastyFinger {
+  /** Also of the fingers before, whose taps lay ahead of the clock: the page may still be judging by them. */
+  private static _last = 0;
   private _spot = { x: 0, y: 0 };
-  private _last = 0;
 
   /** Taps in the middle of a thing, or so far from its edge. It has had a look before, unless `at` says when it taps. */
   async tap(thing: Element | Locator, { x, at }: { x?: number; at?: number } = {}): Promise<void> {
     const { left, top, width, height } = await restingPlace(thing);
     this._spot = { x: left + (x ?? width / 2), y: top + height / 2 };
-    await this._tapAt(at ?? Math.max(this._last, performance.now()) + 1000);
+    await this._tapAt(at ?? Math.max(HastyFinger._last, performance.now()) + 1000);
   }
 
   /** Taps on the same spot, whatever has come there, so long after its last tap. */
   again(after: number): Promise<void> {
-    return this._tapAt(this._last + after);
+    return this._tapAt(HastyFinger._last + after);
   }
 
   private async _tapAt(time: number): Promise<void> {
-    this._last = time;
+    HastyFinger._last = time;
     const { x, y } = this._spot;
     const isOff = document.elementFromPoint(x, y)?.closest(':disabled');
     // What the browser makes of a tap, the click included, comes at once with the last of these.

@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { AppBar } from '../controls/app-bar.tsx';
 import { listen } from '../heard.testing.ts';
 import { dialogRoute } from '../overlays/dialog.tsx';
+import { say } from '../say.ts';
 import { PlaceScope } from './place.tsx';
 import { renderPage } from './test-page.testing.tsx';
 
@@ -54,6 +55,7 @@ function Store() {
 }
 
 test('another tab, a category that is left and a name that changes are heard; what was chosen by name speaks for itself', async () => {
+  onTestFinished(() => say(''));
   const { screen } = await renderPage(<Store />);
   await expect.element(screen.getByRole('main', { name: 'فروشگاه', exact: true })).toHaveFocus();
   const focused = listenToFocus();

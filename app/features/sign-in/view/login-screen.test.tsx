@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { say } from '../../../toolkit/say.ts';
 import { AuthScene } from '../auth-scene.testing.ts';
 import { LoginScreen } from './login-screen.tsx';
 import '../../../design/theme/theme.css';
@@ -82,6 +83,7 @@ test.each<[string, string, (scene: AuthScene) => Promise<() => Promise<unknown>>
 });
 
 test('the same wrong number sent again is told again', async () => {
+  onTestFinished(() => say(''));
   const { auth, platform } = new AuthScene();
   const hub = { auth, platform } as unknown as Partial<AppState>;
   const { screen } = await renderPage(<LoginScreen />, undefined, (pages) => (
