@@ -28,10 +28,10 @@ afterEach(() => {
 });
 
 /** The sample shop with its photos, and the phone's protection of them; time passes when the test says so. */
-async function openShop({ protects = true } = {}) {
+async function openShop({ protects = true, isOwn = false } = {}) {
   const acquire = vi.fn(() => protects);
   const { platform, dispose } = await createBrowserTestPlatform({
-    shop: true,
+    shop: isOwn ? 'own' : true,
     channels: { 'zelvora/product-photo-security': { acquire, release: () => null } },
   });
   ends.push(dispose);
@@ -99,13 +99,11 @@ const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
 const pictures = () => [...document.querySelectorAll<HTMLImageElement>('img[alt=""]')];
 
 test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
-  const { find, show, clock, asked } = await openShop();
+  // A shop is slow with a picture only at first.
+  const { find, show, clock, asked } = await openShop({ isOwn: true });
   const product = await find('slowPhoto');
-  // Sizes that no other test asks for: the shop is slow with a picture only at first.
-  const [url, fullUrl] = ['150', '600'].map((width) =>
-    product.images[0]?.renditionUrls.find((rendition) => rendition.endsWith(`/${width}.webp`)),
-  );
-  const { screen } = await show(pageOf(product, { url, fullUrl }));
+  const { thumbnailUrl: url, url: fullUrl } = product.images[0] ?? {};
+  const { screen } = await show(pageOf(product));
   const below = screen.getByTestId('below').element();
   const { top } = below.getBoundingClientRect();
 
@@ -119,7 +117,7 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
   for (let second = 0; second < 4 && pictures().length === 0; second++) await clock.advance(1000);
   await soon(async () => {
     await clock.advance(300);
-    expect(pictures().map(({ naturalWidth }) => naturalWidth)).toEqual([600]);
+    expect(pictures().map(({ naturalWidth }) => naturalWidth)).toEqual([1200]);
   });
   watch.disconnect();
   expect(screen.getByRole('status').elements()).toHaveLength(0);
@@ -128,7 +126,7 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
   expect(first).toBeGreaterThan(0);
   expect(drawn.slice(first).every(({ pictures }) => pictures > 0)).toBe(true);
   // Three times each: twice the shop has said that it is not ready.
-  expect(asked.toSorted()).toEqual([url, url, url, fullUrl, fullUrl, fullUrl]);
+  expect(asked.toSorted()).toEqual([fullUrl, fullUrl, fullUrl, url, url, url]);
 });
 
 test('a small photo has no room for words while it is on its way', async () => {

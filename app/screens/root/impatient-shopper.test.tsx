@@ -183,6 +183,7 @@ const steps: Readonly<Record<string, Step>> = {
         </ZvPhotoScope>
       </TestHub>
     ));
+    onTestFinished(() => stack.popToFirst()); // there is one exchange at a time
     for (const twice of pauses) {
       void sendProductLineExchange({ mounted: true, isCurrent: true, stack }, hub.state, [sampleProduct(1)]);
       await screen.getByRole('checkbox', { name: 'S1' }).click();

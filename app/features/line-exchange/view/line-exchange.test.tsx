@@ -48,7 +48,13 @@ async function openPhone() {
       </ZvPhotoScope>
     </TestHub>
   ));
-  return { hub, phone, stack, screen, context: { mounted: true, isCurrent: true, stack } };
+  const context = { mounted: true, isCurrent: true, stack };
+  // There is one exchange at a time.
+  onTestFinished(() => {
+    context.mounted = false;
+    stack.popToFirst();
+  });
+  return { hub, phone, stack, screen, context };
 }
 
 test('a cart is sent with a code that the other camera reads from the screen', async () => {
@@ -60,7 +66,6 @@ test('a cart is sent with a code that the other camera reads from the screen', a
   await expect
     .element(screen.getByText('ردیف‌های فاقد مدل مشخص، نامعتبر یا تکراری قابل انتخاب نیستند (1 ردیف).'))
     .toBeVisible();
-  // There is one exchange at a time.
   await sendProductLineExchange(context, hub.state, [sampleProduct(1)]);
   expect(stack.routes).toHaveLength(2);
 

@@ -30,7 +30,7 @@ test('whoever wants to see her orders signs in first, by keyboard alone, and the
 });
 
 test('a phone that the shop does not know opens an account, once everything is filled in as it should be', async () => {
-  const { screen, goTo, host, hub } = await openStore();
+  const { screen, goTo, host, hub } = await openStore({ shop: 'own' });
   await goTo('حساب من');
   await screen.getByRole('button', { name: 'ورود به حساب کاربری' }).click();
   await screen.getByRole('textbox', { name: 'شماره همراه' }).fill('09127654321');
