@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { BrowserDevice } from './browser-device.ts';
 import { createBrowserTestPlatform } from './browser-test-platform.testing.ts';
 import type { HostCalls } from './contract.ts';
@@ -12,8 +12,6 @@ const report = {
   highContrast: false,
   textSizes: [],
 } as const;
-
-afterEach(() => vi.restoreAllMocks());
 
 test('a window is inactive once it was left for another one, and hidden and then paused when nobody can see it', () => {
   let touched = false;

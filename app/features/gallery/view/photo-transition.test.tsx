@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { holdMotion } from '../../../toolkit/pages/hold-motion.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { photoTransition } from './photo-transition.ts';
@@ -25,8 +25,6 @@ function Gallery({ name, pushedAway }: { name: string; pushedAway: boolean }) {
     </div>
   );
 }
-
-afterEach(() => void vi.restoreAllMocks());
 
 async function open({ shown = 'a', pushedAway = false } = {}) {
   const page = await renderPage(
