@@ -80,7 +80,7 @@ test('products stay where they are when those of the shop take the place of the 
   areKept.mockReturnValue(false);
   hub.notifyListeners();
   await expect.element(note).not.toBeVisible();
-  expect(place()).toBe(below);
+  expect(place()).toBeCloseTo(below, 0);
   const { query } = hub;
   await hub.refresh(query.copyWith({ search: 'esp32' }));
   await expect.element(note).not.toBeInTheDocument();

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { WithValue } from '../controls/test-value.testing.tsx';
 import type { PageStackController } from '../pages/page-stack.ts';
@@ -36,17 +36,18 @@ test('a dialog is named by its title, holds the focus, gives its answer and hand
 });
 
 test('a dialog with large letters above an open keyboard keeps its text in reach', async () => {
+  onTestFinished(() => page.viewport(360, 780));
   await page.viewport(360, 330);
   const { screen, stack } = await renderPage(<p>خانه</p>);
-  document.documentElement.style.setProperty('--headline-small', '48px/60px sans-serif');
+  const { style } = document.documentElement;
+  style.setProperty('--headline-small', '48px/60px sans-serif');
+  onTestFinished(() => void style.removeProperty('--headline-small'));
   void ask(stack, 'حذف همهٔ کالاهای سبد خرید');
   const text = screen.getByText('متن');
   await expect.element(text).toBeInTheDocument();
   expect(text.element().clientHeight).toBeGreaterThan(10);
   text.element().scrollIntoView();
   await expect.element(text).toBeInViewport({ ratio: 1 });
-  document.documentElement.style.removeProperty('--headline-small');
-  await page.viewport(360, 780);
 });
 
 test('a dialog stays where it came while its inside grows and shrinks, as far as there is room', async () => {
@@ -73,18 +74,19 @@ test('a dialog stays where it came while its inside grows and shrinks, as far as
   await expect.poll(() => stack.top.isSettled).toBe(true);
   const place = () => {
     const { top, bottom } = dialog.element().getBoundingClientRect();
-    return [Math.round(top), Math.round(bottom)];
+    return [top, bottom];
   };
   const [top = 0, bottom = 0] = place();
   const show = (height: number) => screen.getByRole('button', { name: `${height} points` }).click();
   await show(200);
-  await expect.poll(place).toEqual([top, bottom + 100]);
+  const about = (...places: number[]) => places.map((at) => expect.closeTo(at, 0));
+  await expect.poll(place).toEqual(about(top, bottom + 100));
   await show(50);
-  await expect.poll(place).toEqual([top, bottom - 50]);
+  await expect.poll(place).toEqual(about(top, bottom - 50));
   await show(600);
-  await expect.poll(() => place()[1]).toBe(innerHeight - 24);
+  await expect.poll(() => place()[1]).toBeCloseTo(innerHeight - 24, 0);
   await show(100);
-  await expect.poll(place).toEqual([top, bottom]);
+  await expect.poll(place).toEqual(about(top, bottom));
 });
 
 test('a menu that is still being fetched opens once, and not over a page that has come meanwhile', async () => {

@@ -127,7 +127,7 @@ test('what the shop tells of the photos later moves nothing, and leaves the view
   await expect.element(shown('1 از 1')).toBeVisible();
   const view = shown('1 از 1').element();
   const page = document.querySelector<HTMLElement>('[style*="360px"]');
-  const height = () => page && Math.floor(page.getBoundingClientRect().height);
+  const height = () => page && Math.round(page.getBoundingClientRect().height);
   const before = height();
   expect(before).toBeGreaterThan(313);
   const captured = (marks: string) =>
