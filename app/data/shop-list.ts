@@ -100,7 +100,7 @@ export abstract class ShopList<
   /** Shows these items from now on. */
   protected show(items: readonly Item[]): void {
     // What comes twice has moved on from one page to the next: it keeps its place and shows its news.
-    this._items = [...new Map(items.map((item) => [this.keyOf(item) || item, item])).values()];
+    this._items = [...new Map(items.map((item) => [this._nameOf(item), item])).values()];
   }
 
   /** Takes what a page tells besides its items. */
@@ -116,7 +116,7 @@ export abstract class ShopList<
     const older =
       this._beginsAnew || page.next === undefined
         ? undefined
-        : olderThan(page.items, this._items, (item) => this.keyOf(item) || item);
+        : olderThan(page.items, this._items, this._nameOf);
     if (!older) this._beginAnew();
     this._beginsAnew = false;
     this._mark(undefined, page);
@@ -139,13 +139,15 @@ export abstract class ShopList<
 
   /** Shows a page in the middle. What the phone did not know of it may lie before what it did. */
   private _showAgain(page: readonly Item[]): void {
-    const keys = new Set(page.map((item) => this.keyOf(item) || item));
-    const isOnPage = (item: Item) => keys.has(this.keyOf(item) || item);
+    const names = new Set(page.map(this._nameOf));
+    const isOnPage = (item: Item) => names.has(this._nameOf(item));
+    const others = this._items.filter((item) => !isOnPage(item));
     const place = this._items.findIndex(isOnPage);
-    const before = place < 0 ? this._items : this._items.slice(0, place);
-    const after = this._items.slice(before.length).filter((item) => !isOnPage(item));
-    this.show([...before, ...page, ...after]);
+    this.show(others.toSpliced(place < 0 ? others.length : place, 0, ...page));
   }
+
+  /** An item without a name is only itself. */
+  private readonly _nameOf = (item: Item): unknown => this.keyOf(item) || item;
 
   private async _readLater(page: number): Promise<void> {
     const { _old: old } = this;
