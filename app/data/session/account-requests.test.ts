@@ -168,6 +168,12 @@ describe('after a 401', () => {
     expect(scene.shop.takePaths()).toHaveLength(3);
   });
 
+  test('reads that are refused together are all repeated', async () => {
+    answers(401, 401, 200, 200);
+    const reads = [scene.auth.request('GET', '/x'), scene.auth.request('GET', '/x')];
+    expect(await Promise.all(reads)).toMatchObject([{ left: 1 }, { left: 0 }]);
+  });
+
   test.each([
     ['a write', 'POST', { profile: { id: 7 } }],
     ['a read for an account that has changed', 'GET', { profile: { id: 8 } }],

@@ -2,6 +2,7 @@ import { FormatError } from '../../base/errors.ts';
 import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import { retryOnce } from '../../base/retry-once.ts';
+import { SingleFlight } from '../../base/single-flight.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
 import { isPassing } from '../shop-failures.ts';
@@ -59,6 +60,8 @@ export class AccountRequests {
   private readonly _access: NativeAccountAccess;
   /** A circuit breaker: after a read was lost twice, reads are not repeated until the shop has answered something. */
   private _isCutOff = false;
+  /** Requests that are refused together ask together who is signed in: the later question would end the earlier one. */
+  private readonly _profile = new SingleFlight<JsonObject | undefined>();
 
   constructor(options: AccountRequestsOptions) {
     this._baseUrl = options.baseUrl;
@@ -164,7 +167,9 @@ export class AccountRequests {
 
   /** After a 401: asks the shop whether the session still lives, and for the same account. */
   private async _isStillAccount(generation: number): Promise<boolean> {
-    const answer = await this.request('GET', profilePath, { recoverSession: false }).catch(() => undefined);
+    const answer = await this._profile.run(() =>
+      this.request('GET', profilePath, { recoverSession: false }).catch(() => undefined),
+    );
     return (
       answer !== undefined &&
       this._session.hasAccount &&
