@@ -35,6 +35,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       data-key="zv-toast-surface"
       data-kind={kind}
       data-action={action && (hasRoomBeside ? 'beside' : 'below')}
+      onPointerDown={() => toasts.hold(id, 'pointer', true)}
       // A mouse that rests where the card comes up is not on it.
       onPointerMove={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
       onPointerLeave={() => toasts.hold(id, 'pointer', false)}

@@ -135,8 +135,7 @@ export class ToastPresenter extends ChangeNotifier {
   private async _present(): Promise<void> {
     const notice = this._notices.current;
     if (!notice || !this._isForeground) {
-      // A card stays where it is: whoever comes back has heard it.
-      this._isDrawn &&= notice !== undefined;
+      this._isDrawn = false;
       this._dismissNative();
       return;
     }
@@ -173,7 +172,9 @@ export class ToastPresenter extends ChangeNotifier {
     this._isForeground = isForeground;
     // The mouse may have left meanwhile.
     if (isForeground) this._heldBy.delete('pointer');
-    this._showCurrent();
+    // A card that is in sight stays there: whoever comes back has heard it, unless it has changed meanwhile.
+    if (isForeground || !this._isDrawn) this._showCurrent();
+    else this._startTimer();
     this.notifyListeners();
   };
 

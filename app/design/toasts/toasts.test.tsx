@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
+import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../toolkit/heard.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
@@ -66,16 +67,40 @@ test('what a message offers is done only while its page is on top', async () => 
   expect(done).toEqual(['یک']);
 });
 
-test('a window that has lost the focus for a moment says nothing again', async () => {
+test('a window that has lost the focus for a moment says only what is new', async () => {
   const { device, show } = await open();
   const heard = listen();
-  show('به سبد افزوده شد.');
+  show('به سبد افزوده شد.', { key: 'cart' });
   await expect.poll(() => heard).toEqual(['به سبد افزوده شد.']);
   device.state = 'inactive';
   await new Promise(requestAnimationFrame);
   device.state = 'resumed';
   await new Promise((done) => setTimeout(done, 400));
+  device.state = 'paused';
+  show('سبد ذخیره شد.', { key: 'cart' });
+  await new Promise((done) => setTimeout(done, 400));
   expect(heard).toEqual(['به سبد افزوده شد.']);
+  device.state = 'resumed';
+  await expect.poll(() => heard).toEqual(['به سبد افزوده شد.', 'سبد ذخیره شد.']);
+});
+
+test('a message that has had its time stays as long as a finger is on it', async () => {
+  const { screen, clock, device, show } = await open();
+  device.change({ accessibleNavigation: true });
+  show('حذف شد.', { action: { label: 'بازگردانی', onPressed: () => undefined } });
+  const message = screen.getByRole('status');
+  await expect.element(message).toHaveTextContent('حذف شد.');
+  await clock.advance(7000);
+  const { x, y } = message.element().getBoundingClientRect();
+  const finger = new TestFinger();
+  await finger.down(x + 20, y + 20);
+  await finger.rest(0);
+  show('کپی شد.');
+  await clock.advance(7000);
+  await expect.element(message).toHaveTextContent('حذف شد.');
+  await finger.up();
+  await clock.advance(7000);
+  await expect.element(message).toHaveTextContent('کپی شد.');
 });
 
 test('the same words are said again, and what is soon over is not said', async () => {
