@@ -60,7 +60,7 @@ export class AccountRequests {
   private readonly _access: NativeAccountAccess;
   /** A circuit breaker: after a read was lost twice, reads are not repeated until the shop has answered something. */
   private _isCutOff = false;
-  /** Requests that are refused together ask together who is signed in: the later question would end the earlier one. */
+  /** Requests that are refused together share one reading of the profile: a second would make the first stale. */
   private readonly _profile = new SingleFlight<JsonObject | undefined>();
 
   constructor(options: AccountRequestsOptions) {

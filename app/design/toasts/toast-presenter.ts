@@ -172,7 +172,7 @@ export class ToastPresenter extends ChangeNotifier {
     this._isForeground = isForeground;
     // The mouse may have left meanwhile.
     if (isForeground) this._heldBy.delete('pointer');
-    // A card that is in sight stays there: whoever comes back has heard it, unless it has changed meanwhile.
+    // A card stays in sight, and whoever comes back has heard it. One that changes meanwhile comes up anew.
     if (isForeground || !this._isDrawn) this._showCurrent();
     else this._startTimer();
     this.notifyListeners();
