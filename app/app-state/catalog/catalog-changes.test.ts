@@ -204,6 +204,21 @@ describe('a long list', () => {
     expect(scene.ids).toBe('2,3,4,5,6,7');
   });
 
+  test('shows that the shop is there, although its pages never fit together', async () => {
+    await open(3);
+    const { hub, shop, state } = scene;
+    shop.online = false;
+    expect([await state.retryConnection(), state.offline]).toEqual(['stillOffline', true]);
+    shop.online = true;
+    const products = hub.repository.products.bind(hub.repository);
+    let revision = 0;
+    vi.spyOn(hub.repository, 'products').mockImplementation(async (...asked) => {
+      return { ...(await products(...asked)), revision: `r${revision++}` };
+    });
+    expect([await state.retryConnection(), state.offline]).toEqual(['refreshed', false]);
+    expect(scene.ids).toBe('1,2,3,4,5,6');
+  });
+
   test('asks only for the page that the line has lost', async () => {
     const { state } = scene;
     const line = await open(5);

@@ -38,8 +38,8 @@ export class CatalogListing {
   private readonly _memory: ProductMemory;
   private readonly _choices: BrowseChoices;
   private _state: ListingState;
-  /** When the listing was last read again as a whole. */
-  private _replacedAt: CatalogMoment | undefined;
+  /** When the shop last told the listing as a whole. */
+  private _readAt: CatalogMoment | undefined;
   /** The shop changes faster than it answers: a change has overtaken an answer, and none has come in time since. */
   private _isOvertaken = false;
 
@@ -66,12 +66,12 @@ export class CatalogListing {
 
   /** All of it was read since the catalog last changed and the shopper last asked. */
   get isFresh(): boolean {
-    return this._replacedAt?.isCatalogCurrent === true && this._replacedAt.isRequestCurrent;
+    return this._readAt?.isCatalogCurrent === true && this._readAt.isRequestCurrent;
   }
 
   /** All of it was read at that moment or later, and the shop has not been missed since. */
   isReadSince({ generation }: CatalogMoment): boolean {
-    const at = this._replacedAt;
+    const at = this._readAt;
     return at?.isRequestCurrent === true && at.generation >= generation && !this._state.offline;
   }
 
@@ -184,7 +184,13 @@ export class CatalogListing {
       offline: false,
       message: undefined,
     });
-    this._replacedAt = moment;
+    this._readAt = moment;
+  }
+
+  /** The shop has told all pages, but from before and after a change: what is shown stays until they fit together. */
+  reached(moment: CatalogMoment): void {
+    this._set({ offline: false, message: undefined });
+    this._readAt = moment;
   }
 
   /**

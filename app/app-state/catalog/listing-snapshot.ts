@@ -79,7 +79,10 @@ export class ListingSnapshot {
     const revisions = new Set(pages.map((page) => page.revision));
     replica.observe(revisions.size === 1 ? pages[0]?.revision : undefined, moment);
     if (revisions.size === 1) listing.replace(pages, moment, photoFallback);
-    else revalidation.queue({ listing: true });
+    else {
+      listing.reached(moment);
+      revalidation.queue({ listing: true });
+    }
     notify();
     return 'read';
   }
