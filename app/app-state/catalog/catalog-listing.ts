@@ -214,9 +214,9 @@ export class CatalogListing {
     }
   }
 
-  /** The shopper asked for fresh data, and either got it or did not. */
-  connectionChecked(isFresh: boolean): void {
-    this._set(isFresh ? { offline: false, message: undefined } : { offline: true });
+  /** The shopper has looked for the shop, and not all of it could be read. */
+  missed(): void {
+    this._set({ offline: true });
   }
 
   private _set(change: Partial<ListingState>): void {

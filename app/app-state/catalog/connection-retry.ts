@@ -94,8 +94,9 @@ export class ConnectionRetry {
     if (isCurrent() && !isFound() && isWorthIt) await this._readScreen();
     if (!isCurrent()) return 'superseded';
     replica.schedule(replicaDelay);
-    listing.connectionChecked(isFound());
-    return isFound() ? 'refreshed' : 'stillOffline';
+    if (isFound()) return 'refreshed';
+    listing.missed();
+    return 'stillOffline';
   }
 
   private async _readScreen(): Promise<void> {
