@@ -543,6 +543,23 @@ describe('a cart that the shop has forgotten', () => {
     },
   );
 
+  test('of a guest keeps nothing that she has removed since its batch was lost', async () => {
+    await phone.cart.initialize();
+    phone.set(second, 1);
+    await phone.clock.advance(450);
+    phone.onRequest = (name, ask) =>
+      name === 'PATCH /cart' ? Promise.reject(new ConnectionError('lost')) : ask();
+    phone.set(first, 3);
+    await phone.clock.advance(450);
+    phone.set(first, 0);
+    forget();
+    await phone.cart.sync();
+    expect(phone.quantities).toEqual({ [second]: 1 });
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.atShop).toEqual({ [second]: 1 });
+  });
+
   test.each([404, 410])('of a guest is whole again after one pass (%i)', async (status) => {
     await phone.cart.initialize();
     for (const id of [first, second, third]) phone.set(id, 2);

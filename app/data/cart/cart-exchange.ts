@@ -135,10 +135,13 @@ export class CartExchange {
       if (!record.token || record.claimId || !isForgotten(error)) throw error;
       const reply = await this._open(owner);
       // Of a guest's lines this device has the only copy. Those of an account are what the shop now says.
-      if (owner === guest) record.pending = record.additions;
+      if (owner === guest) {
+        record.pending = record.additions;
+        record.flight = undefined; // its lines are among them, but for what she has removed since
+      }
       this._accept(record, reply);
       // A batch of the account may have counted: it is repeated unchanged.
-      if (owner === guest || !record.flight) record.settle(true);
+      if (!record.flight) record.settle(true);
       await this._syncRecord(owner, record);
     }
   }
