@@ -174,6 +174,18 @@ describe('after a 401', () => {
     expect(await Promise.all(reads)).toMatchObject([{ left: 1 }, { left: 0 }]);
   });
 
+  test('a read does not wait for what the session before it has asked', async () => {
+    const profile = scene.hold('/app-api/account/profile');
+    answers(401, 401, 200);
+    const older = scene.auth.request('GET', '/x').catch(() => undefined);
+    await profile.asked;
+    await scene.signIn({ access_token: 'two', session_id: 'two', profile: scene.profile(8) });
+    scene.shop.on('/app-api/account/profile', { body: { profile: scene.profile(8) } });
+    expect(await scene.auth.request('GET', '/x')).toMatchObject({ left: 0 });
+    profile.give({ profile: scene.profile() });
+    await older;
+  });
+
   test.each([
     ['a write', 'POST', { profile: { id: 7 } }],
     ['a read for an account that has changed', 'GET', { profile: { id: 8 } }],

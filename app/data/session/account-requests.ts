@@ -60,8 +60,11 @@ export class AccountRequests {
   private readonly _access: NativeAccountAccess;
   /** A circuit breaker: after a read was lost twice, reads are not repeated until the shop has answered something. */
   private _isCutOff = false;
-  /** Requests that are refused together share one reading of the profile: a second would make the first stale. */
-  private readonly _profile = new SingleFlight<JsonObject | undefined>();
+  /**
+   * Requests that are refused together share one reading of the profile: a second would make the first stale. A new
+   * session has one of its own.
+   */
+  private _profile = { isCurrent: () => false, reading: new SingleFlight<JsonObject | undefined>() };
 
   constructor(options: AccountRequestsOptions) {
     this._baseUrl = options.baseUrl;
@@ -167,7 +170,10 @@ export class AccountRequests {
 
   /** After a 401: asks the shop whether the session still lives, and for the same account. */
   private async _isStillAccount(generation: number): Promise<boolean> {
-    const answer = await this._profile.run(() =>
+    if (!this._profile.isCurrent()) {
+      this._profile = { isCurrent: this._session.watch(), reading: new SingleFlight() };
+    }
+    const answer = await this._profile.reading.run(() =>
       this.request('GET', profilePath, { recoverSession: false }).catch(() => undefined),
     );
     return (
