@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/uuid.ts';
+import { CartRecord } from '../../app/data/cart/cart-record.ts';
 import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
 import {
   type MergeOwner,
@@ -32,6 +33,15 @@ async function findFault(from: number, count: number): Promise<(FoundFault & { s
 
 test('no edit is lost or counts twice, whatever breaks', async () => {
   expect(await findFault(1, 150)).toBeUndefined();
+}, 180_000);
+
+test('an edit that is dropped before it is sent is found out', async () => {
+  const { depart } = CartRecord.prototype;
+  vi.spyOn(CartRecord.prototype, 'depart').mockImplementation(function (this: CartRecord, operationId) {
+    this.pending = new Map([...this.pending].slice(1));
+    depart.call(this, operationId);
+  });
+  expect(await findFault(1, 500)).toMatchObject({ kind: 'lost' });
 }, 180_000);
 
 test('every road of signing in leads somewhere, and leaves no session behind', async () => {

@@ -17,9 +17,9 @@ interface Edit {
   readonly id: number;
   readonly phone: string;
   readonly product: number;
-  readonly before: number;
   readonly quantity: number;
-  /** The quantity that the phone has stored for the line, with what was merged into it. */
+  /** From which quantity to which the phone has stored it, with what was merged into it. */
+  before: number;
   wanted: number;
   /** "made" until the phone has stored it; "over" when it has counted, or a later decision took its place. */
   state: 'made' | 'stored' | 'over';
@@ -31,6 +31,7 @@ interface Edit {
 /** An edit as a phone has stored it. */
 interface Waiting {
   readonly operation: string | undefined;
+  readonly before: number;
   readonly quantity: number;
 }
 
@@ -78,6 +79,7 @@ export class Ledger {
       const entry = waiting.get(edit.id);
       if (!entry) continue;
       edit.operation = entry.operation;
+      edit.before = entry.before;
       edit.wanted = entry.quantity;
       if (edit.state === 'made') edit.state = 'stored';
       if (edit.countedIn !== undefined && edit.countedIn !== edit.operation) {
@@ -168,23 +170,24 @@ export class Ledger {
     );
   }
 
-  /** It brings the line back to what it was before, and the shop has heard of nothing in between. */
-  private _isUndone({ id, phone, product, quantity }: Edit): boolean {
-    return this._edits.some(
-      (other) =>
-        other.id < id &&
-        other.phone === phone &&
-        other.product === product &&
-        other.before === quantity &&
-        other.countedIn === undefined,
+  /** It, or a later edit, brings the line back to what it was before, and the shop has heard of nothing in between. */
+  private _isUndone({ id, phone, product }: Edit): boolean {
+    const line = this._edits.filter((edit) => edit.phone === phone && edit.product === product);
+    return line.some(
+      (first) =>
+        first.id <= id &&
+        first.countedIn === undefined &&
+        line.some((last) => last.id >= id && last.wanted === first.before),
     );
   }
 
   /** Every edit in the stored carts, with the batch in which it travels. */
   private _readWaiting(text: string): Map<number, Waiting> {
     const waiting = new Map<number, Waiting>();
-    const add = (entry: unknown, operation?: string) =>
-      waiting.set(editId(entry), { operation, quantity: intValue(objectMap(entry).quantity) });
+    const add = (entry: unknown, operation?: string) => {
+      const { base_quantity: before, quantity } = objectMap(entry);
+      waiting.set(editId(entry), { operation, before: intValue(before), quantity: intValue(quantity) });
+    };
     for (const record of Object.values(objectMap(objectMap(JSON.parse(text)).accounts))) {
       const { pending, flight } = objectMap(record);
       for (const edit of Object.values(objectMap(pending))) add(edit);
