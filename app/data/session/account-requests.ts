@@ -95,7 +95,7 @@ export class AccountRequests {
   ): Promise<JsonObject> {
     const { authenticated = true, extraHeaders = {}, recoverSession = true } = options;
     const isCurrent = this._session.watch();
-    const { accessToken = '', generation } = this._session;
+    const { accessToken = '' } = this._session;
     const headers = mergeHeaders(
       { Accept: 'application/json', 'Content-Type': 'application/json' },
       ticket && { 'Cache-Control': 'no-cache, no-store' },
@@ -140,7 +140,7 @@ export class AccountRequests {
       if (path === profilePath) {
         // The shopper is signed out even when the record can't be deleted; the next start meets the same 401.
         await this._session.clear().catch(() => undefined);
-      } else if (recoverSession && (await this._isStillAccount(generation)) && isRead(method)) {
+      } else if (recoverSession && (await this._isStillAccount(isCurrent)) && isRead(method)) {
         return this.request(method, path, { extraHeaders, recoverSession: false, signal: options.signal });
       }
     }
@@ -169,19 +169,12 @@ export class AccountRequests {
   }
 
   /** After a 401: asks the shop whether the session still lives, and for the same account. */
-  private async _isStillAccount(generation: number): Promise<boolean> {
-    if (!this._profile.isCurrent()) {
-      this._profile = { isCurrent: this._session.watch(), reading: new SingleFlight() };
-    }
+  private async _isStillAccount(isCurrent: () => boolean): Promise<boolean> {
+    if (!this._profile.isCurrent()) this._profile = { isCurrent, reading: new SingleFlight() };
     const answer = await this._profile.reading.run(() =>
       this.request('GET', profilePath, { recoverSession: false }).catch(() => undefined),
     );
-    return (
-      answer !== undefined &&
-      this._session.hasAccount &&
-      this._session.generation === generation &&
-      profileId(answer.profile) === this._session.accountId
-    );
+    return answer !== undefined && isCurrent() && profileId(answer.profile) === this._session.accountId;
   }
 }
 
